@@ -1,10 +1,10 @@
 /** Random histories of a version: whatever cuts its calls, the spend cap sees at least what the vendors bill. */
 import { expect, test } from 'vitest'
 import { TimingRecorder } from '../../src/core/chat/engine/runner/timing-recorder'
-import { SearchLedgers } from '../../src/core/chat/engine/search-ledger'
 import type { MaterialSource } from '../../src/core/materials/material-source'
 import { seatMeteringOf } from '../../src/core/pricing/seat-metering'
 import { ApiSeat } from '../../src/core/seats/api-seat'
+import { SearchLedgers } from '../../src/core/seats/call/search-ledger'
 import type { After } from '../../src/core/tasks/after'
 import type { MaterialView } from '../../src/shared/question/materials'
 import { SEAT_SLOTS, type SeatSlot } from '../../src/shared/question/vocabulary'

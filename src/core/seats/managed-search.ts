@@ -1,6 +1,6 @@
 /** Web searches that the program runs for the seats through a broker, where the vendors' own do not serve. */
 import type { QuestionTier } from '../../shared/question/vocabulary'
-import type { SearchOriginBindings } from '../chat/store/search-origins'
+import type { SearchOriginBindings } from './search-origins'
 
 interface ManagedSearchBroker {
   /** Prepares for one run, which the signal ends. */

@@ -11,12 +11,12 @@ import {
   type SeatVendor,
 } from '../../shared/seats/seat-providers'
 import type { SeatSearchLimits } from '../../shared/seats/seat-search'
-import { SearchLedgers } from '../chat/engine/search-ledger'
 import type { MaterialSource } from '../materials/material-source'
 import type { VendorEndpoint } from '../vendors/vendor-api'
 import { VENDOR_APIS } from '../vendors/vendor-apis'
 import { DEFAULT_ENDPOINTS } from '../vendors/vendor-catalogue'
 import type { ApiSeatConfig } from './api-seat'
+import { SearchLedgers } from './call/search-ledger'
 import type { SeatFactory } from './chat-seat'
 import type { ManagedSearchState } from './managed-search'
 import { PictureApiSeat, type PictureSeatOptions, type PictureTools } from './pictures/picture-seat'

@@ -1,7 +1,7 @@
 /** Requests of a seat and the marks of a call, for tests that are about something else. */
 import { isDeepStrictEqual } from 'node:util'
-import type { SeatCallMarks } from '../../../src/core/chat/engine/call-marks'
-import type { SeatRequest } from '../../../src/core/chat/seat-request'
+import type { SeatCallMarks } from '../../../src/core/seats/call/call-marks'
+import type { SeatRequest } from '../../../src/core/seats/seat-request'
 import type { QuestionSnapshot } from '../../../src/shared/question/snapshot'
 
 export function seatRequest(

@@ -1,5 +1,5 @@
 /** Source statements as two seats make and confirm them. */
-import { statementKey } from '../../../src/core/chat/answer/statements/source-statements'
+import { statementKey } from '../../../src/core/seats/reply/source-statements'
 import type { CheckedClaim } from '../../../src/shared/question/checks'
 import type {
   SourceStatement,

@@ -1,5 +1,5 @@
 /** What a scripted seat reads out of its prompt. Like a model, it knows nothing else of the question. */
-import type { SeatRequest, SeatSourceEntry } from '../../../src/core/chat/seat-request'
+import type { SeatRequest, SeatSourceEntry } from '../../../src/core/seats/seat-request'
 import type { QuestionSnapshot } from '../../../src/shared/question/snapshot'
 import type { SourceStatement } from '../../../src/shared/question/statements'
 

@@ -8,15 +8,15 @@
  *     script.fail({ slot: 'A' }, 'bad_key')
  */
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { SeatCallMarks } from '../../../src/core/chat/engine/call-marks'
-import type { SeatRequest } from '../../../src/core/chat/seat-request'
 import type { MaterialSource } from '../../../src/core/materials/material-source'
 import { abortError } from '../../../src/core/seats/call/abort'
+import type { SeatCallMarks } from '../../../src/core/seats/call/call-marks'
 import type { ChatSeat, SeatFactory } from '../../../src/core/seats/chat-seat'
 import { renderRequest } from '../../../src/core/seats/prompt/render-request'
 import { replySchemaFor } from '../../../src/core/seats/prompt/reply-schema-for'
 import { SeatFailure } from '../../../src/core/seats/seat-failure'
 import { completeIdentity } from '../../../src/core/seats/seat-identity'
+import type { SeatRequest } from '../../../src/core/seats/seat-request'
 import { VENDOR_APIS } from '../../../src/core/vendors/vendor-apis'
 import { isAnswerPhase, type SeatPhase, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { DEFAULT_CHAT_SEATS } from '../../../src/shared/seats/chat-seats'

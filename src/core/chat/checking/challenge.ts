@@ -6,9 +6,9 @@ import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
 import type { CrossCheckRecord, MergeablePair, PeerHighlight } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { challengeReplySchema, strengtheningReplySchema } from '../../seats/reply/cross-check'
+import { readReply } from '../../seats/reply/read-reply'
 import { DEPTH_LIMITS } from '../answer/depth-limits'
-import { challengeReplySchema, strengtheningReplySchema } from '../answer/reply/cross-check'
-import { readReply } from '../answer/reply/read-reply'
 import { filledTexts } from '../answer/text/filled-texts'
 
 type Challenge = Pick<CrossCheckRecord, 'strongestInsight' | 'weakestArgument' | 'missedAngles' | 'mergeable'>

@@ -6,8 +6,8 @@ import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { refutes } from '../../../shared/rules/dispute/check-verdicts'
 import { differenceOf, says } from '../../../shared/rules/dispute/difference'
-import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../answer/reply/cross-check'
-import { readReply } from '../answer/reply/read-reply'
+import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../../seats/reply/cross-check'
+import { readReply } from '../../seats/reply/read-reply'
 
 /** An answer that needs more changes than these is the wrong one to show. */
 const EDITS_MAX = 8

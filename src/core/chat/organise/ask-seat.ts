@@ -1,7 +1,7 @@
 /** The organisers ask one seat at a time. */
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { VersionState } from '../../../shared/question/version-state'
-import type { SeatRequest } from '../seat-request'
+import type { SeatRequest } from '../../seats/seat-request'
 import type { OrganizeContext } from './organize-context'
 
 /**

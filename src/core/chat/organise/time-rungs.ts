@@ -1,6 +1,6 @@
 /** A phase that ran out of time stands a rung higher each time, and its requests say so and ask for less. */
 import type { SeatPhase } from '../../../shared/question/vocabulary'
-import type { SeatRequest } from '../seat-request'
+import type { SeatRequest } from '../../seats/seat-request'
 
 type Limits = SeatRequest['limits']
 

@@ -5,7 +5,6 @@
  * Each search has the model read everything once more, so the searches that were offered and are never made would cost
  * the most of all. What is on disk covers those that have begun and the next one.
  */
-import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import { outputTokensAtMost } from '../../pricing/usage-bound'
 import { SeatFailure } from '../seat-failure'
 import {
@@ -18,6 +17,7 @@ import {
 import { CONSENT_SEAT_TOKENS } from '../transport/consent-gate'
 import { SeatBridgeError } from '../transport/seat-transport'
 import { neverReached } from '../transport/vendor-network'
+import type { SeatCallMarks } from './call-marks'
 
 /**
  * How an attempt ended for its vendor: it never came to a reply, it was heard to stop, or it may have gone on writing

@@ -7,10 +7,10 @@
 import type { z } from 'zod'
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
-import { quickCrossCheckSeatSchema } from '../../chat/answer/reply/cross-check'
-import { initialReplySchema, responseReplySchema } from '../../chat/answer/reply/initial'
-import { summaryReplySchema } from '../../chat/answer/reply/pieces'
-import { readReply } from '../../chat/answer/reply/read-reply'
+import { quickCrossCheckSeatSchema } from '../reply/cross-check'
+import { initialReplySchema, responseReplySchema } from '../reply/initial'
+import { summaryReplySchema } from '../reply/pieces'
+import { readReply } from '../reply/read-reply'
 
 /** The most problems that a seat is told of. */
 const PROBLEMS_MAX = 8

@@ -1,8 +1,6 @@
 /** One attempt of a seat call: a request, and the reading of the vendor's stream to its end. */
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
-import type { SeatCallMarks } from '../../chat/engine/call-marks'
-import type { SearchLedger } from '../../chat/engine/search-ledger'
 import { promptTokensAtMost } from '../../pricing/usage-bound'
 import type { After } from '../../tasks/after'
 import type { VendorEndpoint } from '../../vendors/vendor-api'
@@ -17,8 +15,10 @@ import type { SeatTransport, SeatTransportResponse } from '../transport/seat-tra
 import { abortError, isAbort } from './abort'
 import { AttemptBill, type AttemptEnd, neverArrived } from './attempt-bill'
 import { AttemptWatch } from './attempt-watch'
+import type { SeatCallMarks } from './call-marks'
 import { classifyRefusal } from './classify-refusal'
 import { boundedRefusalText } from './refusal-text'
+import type { SearchLedger } from './search-ledger'
 
 export const DEFAULT_TIMEOUTS = Object.freeze({
   /** From the start of an attempt to the first piece of the reply, without the time for sending pictures. */

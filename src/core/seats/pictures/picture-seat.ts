@@ -1,9 +1,9 @@
 /** The API seat that also sends the question's pictures, to the models that can read them. */
 import { readFile } from 'node:fs/promises'
-import type { SeatRequest } from '../../chat/seat-request'
 import type { PictureCandidate, PicturePlan, PicturePlanDeps } from '../../materials/picture-plan-types'
 import { ApiSeat, type ApiSeatConfig, type SeatSender } from '../api-seat'
 import { SeatFailure } from '../seat-failure'
+import type { SeatRequest } from '../seat-request'
 import { leftOut } from './picture-body'
 import { pictureModelAllowed, pictureModelVerified } from './picture-models'
 import { type PictureFallback, type PictureState, picturesTransport } from './picture-transport'

@@ -7,11 +7,11 @@ import { sumOf } from '../../../shared/basics/sum-of'
 import { isAnswerPhase } from '../../../shared/question/vocabulary'
 import type { SeatProvider } from '../../../shared/seats/seat-providers'
 import { SEAT_VENDORS } from '../../../shared/seats/vendors'
-import { onlyOrdersClaims, type SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
 import type { ImageReading } from '../../vendors/vendor-api'
 import { modelRecordsOf, VENDOR_APIS } from '../../vendors/vendor-apis'
+import { onlyOrdersClaims, type SeatRequest } from '../seat-request'
 
 /** Candidates of one call at most, unless more materials than that are pictures themselves. */
 const MAX_PICTURES_PER_REQUEST = 20

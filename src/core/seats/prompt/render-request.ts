@@ -9,8 +9,6 @@ import type { AnswerClaim, FirstAnswer } from '../../../shared/question/answer/f
 import type { CheckedClaim, CheckFinding } from '../../../shared/question/checks'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
-import { sentMessages } from '../../chat/prompts/sent-messages'
-import { onlyOrdersClaims, type SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
 import {
@@ -19,7 +17,9 @@ import {
   materialTextForSeat,
   type ShownText,
 } from '../../materials/seat-text'
+import { onlyOrdersClaims, type SeatRequest } from '../seat-request'
 import type { JsonSchema } from './reply-schema-for'
+import { sentMessages } from './sent-messages'
 
 /** A file or a page may hold lines that look like ours. The same in every call, since vendors know a prompt by its beginning. */
 const OUTSIDE_BLOCKS =

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { seatRequest } from '../../../../test/support/questions/seat-request'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
-import type { SeatRequest } from '../../chat/seat-request'
+import type { SeatRequest } from '../seat-request'
 import { engineReplySchemaFor, replySchemaFor, strictJsonSchema } from './reply-schema-for'
 
 const structured = { structure: { thesis: 't' } } as DeepSynthesis

@@ -11,7 +11,7 @@ import {
   lastWordReplySchema,
   quickCrossCheckSeatSchema,
   sourceConfirmReplySchema,
-} from '../../chat/answer/reply/cross-check'
+} from '../reply/cross-check'
 import {
   deepInitialSeatSchema,
   initialReplySchema,
@@ -19,17 +19,17 @@ import {
   quickInitialReplySchema,
   responseReplySchema,
   singleInitialSeatSchema,
-} from '../../chat/answer/reply/initial'
-import { deepSeatSchema, quickPlanReplySchema, quickPlanSeatSchema } from '../../chat/answer/reply/organize'
-import { deepRevisionCheckSchema, deepSynthesisCheckSchema } from '../../chat/answer/reply/phase-schemas'
+} from '../reply/initial'
+import { deepSeatSchema, quickPlanReplySchema, quickPlanSeatSchema } from '../reply/organize'
+import { deepRevisionCheckSchema, deepSynthesisCheckSchema } from '../reply/phase-schemas'
 import {
   askedStructurePatchSchema,
   depthReviewSeatSchema,
   incrementalReviewReplySchema,
   revisionPatchSeatSchema,
-} from '../../chat/answer/reply/revise'
-import { askedStructureSchema } from '../../chat/answer/reply/structure'
-import { hasAnalysis, type SeatRequest } from '../../chat/seat-request'
+} from '../reply/revise'
+import { askedStructureSchema } from '../reply/structure'
+import { hasAnalysis, type SeatRequest } from '../seat-request'
 
 /** A JSON Schema document. */
 export type JsonSchema = Readonly<Record<string, unknown>>

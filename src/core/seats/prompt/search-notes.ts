@@ -1,5 +1,5 @@
 /** What a seat is told of its own web search: whether this step has any, and what becomes of a page that it finds. */
-import type { SeatRequest } from '../../chat/seat-request'
+import type { SeatRequest } from '../seat-request'
 
 const MAY_SEARCH =
   'You may use your web search tool for facts that can change over time (versions, dates, prices, rates, rules).'

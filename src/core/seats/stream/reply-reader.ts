@@ -1,9 +1,9 @@
 /** Takes the pieces of one streamed reply: into the turn, and to the marks of the call. */
 import type { Summary } from '../../../shared/question/answer/first-answer'
-import { cleanText } from '../../chat/answer/reply/clean-texts'
-import type { SeatCallMarks } from '../../chat/engine/call-marks'
-import type { SearchLedger } from '../../chat/engine/search-ledger'
 import type { VendorDialect } from '../../vendors/vendor-api'
+import type { SeatCallMarks } from '../call/call-marks'
+import type { SearchLedger } from '../call/search-ledger'
+import { cleanText } from '../reply/clean-texts'
 import { SeatFailure } from '../seat-failure'
 import type { LeakGuard } from '../transport/leak-guard'
 import { DataLines } from './data-lines'

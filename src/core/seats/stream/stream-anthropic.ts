@@ -1,5 +1,5 @@
 /** Reads the Anthropic Messages stream, which the compatible endpoints of other vendors speak too. */
-import type { SeatCallMarks } from '../../chat/engine/call-marks'
+import type { SeatCallMarks } from '../call/call-marks'
 import { CONTENT_REFUSED_DETAIL, isContentRefusal } from '../call/classify-refusal'
 import type { SeatFailure } from '../seat-failure'
 import { vendorSource } from './found-sources'

@@ -1,5 +1,5 @@
 /** Reads the OpenAI Responses stream. */
-import type { SeatCallMarks } from '../../chat/engine/call-marks'
+import type { SeatCallMarks } from '../call/call-marks'
 import {
   CONTENT_REFUSED_DETAIL,
   CONTEXT_TOO_LONG_DETAIL,

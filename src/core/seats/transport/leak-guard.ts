@@ -3,7 +3,7 @@
  * name or a source. A guard is made from the key that the request used, and whatever is kept, shown or
  * parsed further passes through it.
  */
-import { cleanText } from '../../chat/answer/reply/clean-texts'
+import { cleanText } from '../reply/clean-texts'
 
 const REDACTED = '[REDACTED]'
 /** A shorter key gets no guard: it would redact ordinary words. */

@@ -23,8 +23,8 @@ import {
   SOURCE_TEXT_SHARE_MAX,
   sourceTextShare,
 } from '../../../materials/fence/source-fence'
+import type { SeatSourceEntry } from '../../../seats/seat-request'
 import type { SourcePort, SourceQuestionRef } from '../../../web/source-record'
-import type { SeatSourceEntry } from '../../seat-request'
 import { AskedAddresses, type Reservation } from './asked-addresses'
 
 /** What became of the addresses that were asked for. */

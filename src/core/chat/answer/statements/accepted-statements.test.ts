@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { acceptedDecision, checkedClaim } from '../../../../../test/support/questions/statements'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { StatementDecision } from '../../../../shared/question/statements'
+import { statementKey } from '../../../seats/reply/source-statements'
 import { SourceRegistry } from '../sources/source-registry'
 import {
   acceptedStatementContext,
@@ -9,7 +10,6 @@ import {
   statementCheckedClaims,
   statementLayers,
 } from './accepted-statements'
-import { statementKey } from './source-statements'
 
 const checked = ['A.c1.v1', 'A.c2.v1', 'B.c1.v1', 'B.c2.v1'].map((claimId) => checkedClaim(claimId))
 const onS2 = [{ sourceId: 'S2', text: 'other', kind: 'verbatim' }] as const

@@ -4,7 +4,7 @@ import type {
   StatementDecision,
   StatementMember,
 } from '../../../../shared/question/statements'
-import { statementKey } from './source-statements'
+import { statementKey } from '../../../seats/reply/source-statements'
 
 export type ConfirmedDecision = StatementDecision & { readonly confirmation: StatementConfirmation }
 

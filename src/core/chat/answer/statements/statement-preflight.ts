@@ -12,8 +12,8 @@ import type {
 } from '../../../../shared/question/statements'
 import { otherSlot, type WebAccess } from '../../../../shared/question/vocabulary'
 import { refutes } from '../../../../shared/rules/dispute/check-verdicts'
+import { STATEMENT_LIMITS } from '../../../seats/reply/source-statements'
 import type { SourceRegistry } from '../sources/source-registry'
-import { STATEMENT_LIMITS } from './source-statements'
 import { numberCoverage } from './statement-lexing'
 import { statementIdOf } from './statement-reading'
 

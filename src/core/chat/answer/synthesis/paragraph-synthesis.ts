@@ -3,9 +3,9 @@ import type { DeepSynthesis, SynthesisParagraph } from '../../../../shared/quest
 import type { CheckedClaim } from '../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { invalidReply } from '../reply/invalid-reply'
-import { deepSynthesisReplySchema } from '../reply/organize'
-import { readReply } from '../reply/read-reply'
+import { invalidReply } from '../../../seats/reply/invalid-reply'
+import { deepSynthesisReplySchema } from '../../../seats/reply/organize'
+import { readReply } from '../../../seats/reply/read-reply'
 import { summaryDiagnostics, summaryText } from '../summary'
 import {
   checkedDecision,

@@ -2,9 +2,9 @@
 import type { DeepSynthesis, SynthesisReview } from '../../../../shared/question/answer/deep-synthesis'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { invalidReply } from '../reply/invalid-reply'
-import { readReply } from '../reply/read-reply'
-import { depthLostReplySchema, incrementalReviewReplySchema } from '../reply/revise'
+import { invalidReply } from '../../../seats/reply/invalid-reply'
+import { readReply } from '../../../seats/reply/read-reply'
+import { depthLostReplySchema, incrementalReviewReplySchema } from '../../../seats/reply/revise'
 import { synthesisHash } from './synthesis-hash'
 
 export function parseIncrementalReview(

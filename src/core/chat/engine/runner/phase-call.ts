@@ -6,7 +6,7 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
 import type { SpendLimit } from '../../../pricing/spend-limit'
 import type { ChatSeat, SearchedAddresses } from '../../../seats/chat-seat'
-import type { SeatRequest } from '../../seat-request'
+import type { SeatRequest } from '../../../seats/seat-request'
 import type { TimingRecorder } from './timing-recorder'
 import type { Sleep } from './waiting'
 

@@ -9,10 +9,10 @@ import { SEARCH_REFUSED, searchRefused } from '../../../../shared/rules/search-r
 import { textsOf } from '../../../../shared/rules/summaries'
 import { unfinishedWriter } from '../../../../shared/rules/what-was-read'
 import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seats/seat-failure-detail'
+import type { SeatCallMarks } from '../../../seats/call/call-marks'
 import type { ChatSeat, ReplyFailure } from '../../../seats/chat-seat'
 import { SeatFailure } from '../../../seats/seat-failure'
-import type { SeatRequest } from '../../seat-request'
-import type { SeatCallMarks } from '../call-marks'
+import type { SeatRequest } from '../../../seats/seat-request'
 import type { PhaseCall, PhaseRunnerDeps } from './phase-call'
 import type { CallOutcome, LiveRow } from './timing-recorder'
 

@@ -11,7 +11,7 @@ import type {
 import type { UsageRow } from '../../../../shared/question/usage'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
 import { withStoredBounds } from '../../../pricing/stored-usage'
-import type { SeatCallMarks } from '../call-marks'
+import type { SeatCallMarks } from '../../../seats/call/call-marks'
 
 export const WEB_SEARCHES_PER_CALL_KEPT = 32
 export const WEB_SEARCH_QUERY_MAX_CHARS = 300

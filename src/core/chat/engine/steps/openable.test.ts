@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { seatRequest } from '../../../../../test/support/questions/seat-request'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
-import type { SeatRequest } from '../../seat-request'
+import type { SeatRequest } from '../../../seats/seat-request'
 import { openable } from './openable'
 
 const CARRIER = 'https://rates.example.com/next?d=84000'

@@ -13,8 +13,8 @@ import { NOT_OPENED } from '../../../../shared/rules/not-opened'
 import { userUrlsOf, userWrittenTexts } from '../../../../shared/rules/user-addresses'
 import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
 import type { SearchedAddresses } from '../../../seats/chat-seat'
+import type { SeatRequest } from '../../../seats/seat-request'
 import { httpsSourceUrl } from '../../../seats/stream/found-sources'
-import type { SeatRequest } from '../../seat-request'
 import type { Stage } from './stage'
 
 /**

@@ -9,8 +9,8 @@ import {
 import { REPLIES } from '../../../../../test/support/questions/sample-replies'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { unfinishedAnswer } from '../../../../shared/rules/deep-answer'
+import type { SeatRequest } from '../../../seats/seat-request'
 import { DEPTH_LINES } from '../../prompts/depth-lines'
-import type { SeatRequest } from '../../seat-request'
 import { synthesisReviewNotice } from '../../version/synthesis-state'
 import { COMPACT_ASK_LINE, organizeDeep } from './organize-deep'
 

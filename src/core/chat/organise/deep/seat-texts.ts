@@ -5,11 +5,11 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { allFindings } from '../../../../shared/rules/dispute/check-verdicts'
 import { summaryOf } from '../../../../shared/rules/summaries'
+import type { SeatAnalysis } from '../../../seats/seat-request'
 import { answerTexts } from '../../answer/first/first-answer'
 import type { SeatTexts } from '../../answer/synthesis/synthesis-context'
 import { filledTexts, type MaybeText } from '../../answer/text/filled-texts'
 import { challengeTexts } from '../../checking/challenge'
-import type { SeatAnalysis } from '../../seat-request'
 import { present } from '../../version/version-state'
 
 /** Null when neither seat answered. */

@@ -1,9 +1,9 @@
 /** What a deep synthesis is written, reviewed and revised from, and the key that ties it to that. */
 import type { VersionState } from '../../../../shared/question/version-state'
+import type { SeatAnalysis, SeatSourceEntry } from '../../../seats/seat-request'
 import { decisionSectionApplies } from '../../answer/first/decision-conditions'
 import type { SynthesisContext } from '../../answer/synthesis/synthesis-context'
 import { textHash } from '../../answer/synthesis/synthesis-hash'
-import type { SeatAnalysis, SeatSourceEntry } from '../../seat-request'
 import { sourcesNamedIn } from '../../version/named-sources'
 import { invalidateSynthesisInputs } from '../../version/synthesis-state'
 import { present } from '../../version/version-state'

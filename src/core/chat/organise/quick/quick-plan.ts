@@ -7,10 +7,10 @@ import type { CheckedClaim, ClaimMark } from '../../../../shared/question/checks
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { isContested } from '../../../../shared/rules/dispute/check-verdicts'
+import { invalidReply } from '../../../seats/reply/invalid-reply'
+import { quickGroupsReplySchema, quickPlanReplySchema } from '../../../seats/reply/organize'
+import { readReply } from '../../../seats/reply/read-reply'
 import { DEPTH_LIMITS } from '../../answer/depth-limits'
-import { invalidReply } from '../../answer/reply/invalid-reply'
-import { quickGroupsReplySchema, quickPlanReplySchema } from '../../answer/reply/organize'
-import { readReply } from '../../answer/reply/read-reply'
 import { validateEquivalentClaims } from '../../answer/synthesis/synthesis-checks'
 
 type QuickGroups = NonNullable<QuickAnswer['groups']>

@@ -2,11 +2,11 @@
 import type { ChatBudget } from '../../../../shared/question/budget'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
-import type { SeatSourceEntry } from '../../seat-request'
-import { onlyOrdersClaims, type SeatRequest } from '../../seat-request'
+import { sentMessages } from '../../../seats/prompt/sent-messages'
+import type { SeatSourceEntry } from '../../../seats/seat-request'
+import { onlyOrdersClaims, type SeatRequest } from '../../../seats/seat-request'
 import { latestUserMessage } from '../../version/snapshot'
 import { LINES } from '../lines'
-import { sentMessages } from '../sent-messages'
 
 /** Whether the request writes an answer or judges one. The others are about single claims and their pages. */
 export const IS_ABOUT_ANSWER: Readonly<Record<SeatPhase, boolean>> = Object.freeze({

@@ -3,7 +3,7 @@ import type { ChatBudget } from '../../../../shared/question/budget'
 import type { AnswerEdit, CheckFinding } from '../../../../shared/question/checks'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import type { ProposedChange, SeatRequest, SeatSourceEntry } from '../../seat-request'
+import type { ProposedChange, SeatRequest, SeatSourceEntry } from '../../../seats/seat-request'
 import { LINES } from '../lines'
 import { base, wishLines } from './base'
 

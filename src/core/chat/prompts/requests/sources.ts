@@ -4,7 +4,7 @@ import type { CheckedClaim } from '../../../../shared/question/checks'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SourceStatement } from '../../../../shared/question/statements'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import type { SeatRequest, SeatSourceEntry } from '../../seat-request'
+import type { SeatRequest, SeatSourceEntry } from '../../../seats/seat-request'
 import { base } from './base'
 
 /** How many addresses one seat may propose in the evidence round. */

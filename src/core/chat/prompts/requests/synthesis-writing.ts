@@ -1,7 +1,7 @@
 /** What the requests that write, review and revise a deep synthesis have in common. */
 import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
-import { hasAnalysis, type SeatAnalysis, type SeatRequest } from '../../seat-request'
+import { hasAnalysis, type SeatAnalysis, type SeatRequest } from '../../../seats/seat-request'
 
 export type SynthesisShape = NonNullable<SeatRequest['synthesisShape']>
 

@@ -11,11 +11,11 @@ import type {
 import type { QuestionTier, RunStatus, SeatSlot } from '../../../../shared/question/vocabulary'
 import type { SeatModelFallback, SeatProvider } from '../../../../shared/seats/seat-providers'
 import type { SeatSearchLimits } from '../../../../shared/seats/seat-search'
+import type { SearchLedgers } from '../../../seats/call/search-ledger'
 import type { ManagedSearchState, SearchMode } from '../../../seats/managed-search'
 import type { ResolvedSeat } from '../../../seats/seat-choices'
 import type { ChatEngine } from '../../engine/chat-engine'
 import type { Seats } from '../../engine/runner/phase-call'
-import type { SearchLedgers } from '../../engine/search-ledger'
 import type { DraftStream } from './draft-stream'
 
 /** Who sits where. In the single tier both slots name the one seat. */

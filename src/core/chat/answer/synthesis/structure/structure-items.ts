@@ -16,13 +16,13 @@ import type { CheckedClaim } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { claimNature } from '../../../../../shared/rules/claim-nature'
-import { DEPTH_LIMITS } from '../../depth-limits'
 import type {
   disagreementReplySchema,
   insightReplySchema,
   proposalReplySchema,
   stepReplySchema,
-} from '../../reply/structure'
+} from '../../../../seats/reply/structure'
+import { DEPTH_LIMITS } from '../../depth-limits'
 import { carriesAnItem, carriesAStance, locateQuotes, type SeatQuote } from '../seat-quotes'
 import { citedSources, claimOwners, correctedClaims, knownClaims } from '../synthesis-checks'
 import type { SynthesisContext } from '../synthesis-context'

@@ -5,15 +5,15 @@ import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { UserMessage } from '../../../../../shared/question/snapshot'
 import type { ClaimChange, ResponseRecord } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
+import { responseReplySchema } from '../../../../seats/reply/initial'
+import { invalidReply } from '../../../../seats/reply/invalid-reply'
+import { readReply } from '../../../../seats/reply/read-reply'
 import {
   buildAnswer,
   type CitationContext,
   claimIds,
   parseInitialAnswer,
 } from '../../../answer/first/first-answer'
-import { responseReplySchema } from '../../../answer/reply/initial'
-import { invalidReply } from '../../../answer/reply/invalid-reply'
-import { readReply } from '../../../answer/reply/read-reply'
 
 /** What is amiss with the account of the changes is dropped and noted; the answer stands. Never throws. */
 export function parseResponse(

@@ -4,9 +4,9 @@ import type { CheckedClaim } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { SourceStatement, StatementConfirmation } from '../../../../../shared/question/statements'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
-import { sourceConfirmReplySchema } from '../../../answer/reply/cross-check'
-import { readReply } from '../../../answer/reply/read-reply'
-import { statementKey } from '../../../answer/statements/source-statements'
+import { sourceConfirmReplySchema } from '../../../../seats/reply/cross-check'
+import { readReply } from '../../../../seats/reply/read-reply'
+import { statementKey } from '../../../../seats/reply/source-statements'
 
 type Verdict = z.output<typeof sourceConfirmReplySchema>['verdicts'][number]
 

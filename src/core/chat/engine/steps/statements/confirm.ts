@@ -11,13 +11,13 @@ import type {
 } from '../../../../../shared/question/statements'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import type { SeatSourceEntry } from '../../../../seats/seat-request'
 import { recordStatementSupportWithDiagnostics } from '../../../answer/statements/accepted-statements'
 import {
   checkSourceStatement,
   type StatementCheckContext,
 } from '../../../answer/statements/statement-preflight'
 import { sourceConfirmRequest } from '../../../prompts/requests/sources'
-import type { SeatSourceEntry } from '../../../seat-request'
 import { present } from '../../../version/version-state'
 import type { PhaseCall } from '../../runner/phase-call'
 import { pendingPages } from '../pages'

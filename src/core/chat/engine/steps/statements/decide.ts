@@ -6,8 +6,8 @@ import type {
   StatementRefusal,
 } from '../../../../../shared/question/statements'
 import type { VersionState } from '../../../../../shared/question/version-state'
+import { statementKey } from '../../../../seats/reply/source-statements'
 import { acceptedStatementContext } from '../../../answer/statements/accepted-statements'
-import { statementKey } from '../../../answer/statements/source-statements'
 import { resolveStatementConflicts } from '../../../answer/statements/statement-merge'
 import { invalidateSynthesisInputs } from '../../../version/synthesis-state'
 

@@ -1,7 +1,7 @@
 /** How every reader reports a reply that does not fit its form. */
 import type { z } from 'zod'
-import type { Diagnostic } from '../../../../shared/question/diagnostic'
-import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 
 export type ReadIssue = Pick<z.core.$ZodIssue, 'path' | 'message'>
 

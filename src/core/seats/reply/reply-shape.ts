@@ -1,5 +1,5 @@
 /** Tells by a reply's own keys which of several forms it has. */
-import { isRecord } from '../../../../shared/basics/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
 
 /** Whether a deep synthesis came as a structure, not as paragraphs. */
 export function isStructuredReply(reply: unknown): boolean {

@@ -1,5 +1,5 @@
 /** How much a source statement may hold, and the key that ties a confirmation to the very statement it is about. */
-import type { SourceStatement } from '../../../../shared/question/statements'
+import type { SourceStatement } from '../../../shared/question/statements'
 
 /** How much one statement may hold. `textMaxChars` is also the most of each quote. */
 export const STATEMENT_LIMITS = Object.freeze({ textMaxChars: 300, quotesMax: 3 })

@@ -1,9 +1,9 @@
 /** The replies in which a seat checks the other's answer, its own sources, and the other's statements from them. */
 import { z } from 'zod'
-import { boundedText } from '../../../../shared/basics/bounded-text'
-import type { AuthorsWord, CheckVerdict, IssueType, Severity } from '../../../../shared/question/checks'
-import { STATEMENT_LIMITS } from '../statements/source-statements'
+import { boundedText } from '../../../shared/basics/bounded-text'
+import type { AuthorsWord, CheckVerdict, IssueType, Severity } from '../../../shared/question/checks'
 import { filledText, sourceSupportReply, supportVerdictSchema, textList, textOrNull } from './pieces'
+import { STATEMENT_LIMITS } from './source-statements'
 
 const verdictSchema = z.enum([
   'supported',

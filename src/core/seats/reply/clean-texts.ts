@@ -2,7 +2,7 @@
  * What a model writes is shown as it stands. A direction mark would make "%21" of "12%", and a control character
  * hides or breaks words. The joiners U+200C and U+200D are neither: Persian, Indic scripts and emoji need them.
  */
-import { isRecord } from '../../../../shared/basics/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
 
 /** Some readers know these, and others don't. */
 const LINE_END = /\r\n?|[\u2028\u2029]/g

@@ -1,6 +1,6 @@
 /** How the host reads a reply of each phase, and of the phases that know more than one form. */
 import type { z } from 'zod'
-import type { SeatPhase } from '../../../../shared/question/vocabulary'
+import type { SeatPhase } from '../../../shared/question/vocabulary'
 import { checkBy } from './check-by'
 import { crossCheckReplySchema, evidenceReplySchema, sourceConfirmReplySchema } from './cross-check'
 import { initialReplySchema, responseReplySchema } from './initial'

@@ -1,6 +1,6 @@
 /** The organiser's replies: the plan of a quick answer, and the deep synthesis in paragraphs. */
 import { z } from 'zod'
-import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
+import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import {
   decisionConditionsOrNull,
   equivalentClaimsReply,

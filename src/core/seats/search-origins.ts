@@ -1,6 +1,6 @@
 /** Tells a managed web search whether the seat turn that asks it is still the one that counts. */
-import { sameData } from '../../../shared/basics/same-data'
-import type { SeatPhase, SeatSlot } from '../../../shared/question/vocabulary'
+import { sameData } from '../../shared/basics/same-data'
+import type { SeatPhase, SeatSlot } from '../../shared/question/vocabulary'
 
 export type SearchOrigin = {
   readonly questionId: string

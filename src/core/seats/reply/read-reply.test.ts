@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { DOUBT_SIGN } from '../../../../shared/markdown/doubt-lines'
+import { DOUBT_SIGN } from '../../../shared/markdown/doubt-lines'
 import { readReply } from './read-reply'
 
 const schema = z.object({ lead: z.string().min(1), points: z.array(z.object({ text: z.string() })) })

@@ -3,13 +3,13 @@
  * reads as it, and unknown keys are dropped. What the seat is shown is the same schema in strict form.
  */
 import { z } from 'zod'
-import { ASSUMPTION_ORIGINS, FACT_BASES } from '../../../../shared/question/answer/decision-conditions'
+import { ASSUMPTION_ORIGINS, FACT_BASES } from '../../../shared/question/answer/decision-conditions'
 import {
   CLAIM_KINDS,
   DEPTH_DIMENSIONS,
   QUICK_CLAIM_KINDS,
-} from '../../../../shared/question/answer/first-answer'
-import type { QuoteKind, SupportVerdict } from '../../../../shared/question/sources'
+} from '../../../shared/question/answer/first-answer'
+import type { QuoteKind, SupportVerdict } from '../../../shared/question/sources'
 
 export const filledText = z.string().min(1)
 export const textList = z.array(z.string()).default([])

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { mangledValue, seededRandom } from '../../../../../test/support/mangle'
-import { REPLIES } from '../../../../../test/support/questions/sample-replies'
+import { mangledValue, seededRandom } from '../../../../test/support/mangle'
+import { REPLIES } from '../../../../test/support/questions/sample-replies'
 import {
   crossCheckSeatSchema,
   deepCrossCheckSeatSchema,

@@ -1,7 +1,7 @@
 /** The organiser's reply with the deep synthesis as a structure. Its items refer to each other by position, from 1. */
 import { z } from 'zod'
-import type { ItemOrigin } from '../../../../shared/question/answer/deep-structure'
-import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
+import type { ItemOrigin } from '../../../shared/question/answer/deep-structure'
+import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { decisionConditionsOrNull, equivalentClaimsReply, filledText, textList, textOrNull } from './pieces'
 
 const positions = z.array(z.int()).default([])
