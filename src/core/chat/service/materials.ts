@@ -4,9 +4,9 @@ import { isDiskFull } from '../../files/disk-full'
 import { inspectMaterials } from '../../materials/intake/inspect-materials'
 import { materialsRefused, readMaterials, unwrittenView } from '../../materials/intake/read-materials'
 import type { MaterialInput } from '../../materials/intake/reading'
-import { annotateMaterials, pairSeesImages } from '../../materials/intake/seat-materials'
 import { writtenLength } from '../../materials/material-reading'
 import type { QuestionFacts } from './live/live-question'
+import { annotateMaterials, pairSeesImages } from './seat-materials'
 import { NOT_SAVED, type ServiceCore } from './service-core'
 
 type Receiver = Pick<

@@ -4,13 +4,13 @@ import { expect, test } from 'vitest'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { pngPicture } from '../../../../test/support/servers/sites'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
+import { annotateMaterials, liveMaterialSource, newToSeat } from '../../chat/service/seat-materials'
 import type { MaterialReading } from '../material-reading'
 import { seatBody } from '../seat-text'
 import { inspectMaterials } from './inspect-materials'
 import { materialImagePath, readMaterialSnapshot, readShownMaterial } from './material-files'
 import { readMaterials, writeBatch } from './read-materials'
 import type { ReadFile } from './reading'
-import { annotateMaterials, liveMaterialSource, newToSeat } from './seat-materials'
 
 const PICTURE = pngPicture(56, 56).body
 const PROVIDERS = {

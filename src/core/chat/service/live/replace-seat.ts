@@ -1,9 +1,9 @@
 /** Puts another seat in the place of one that failed, and finds the model that the user has chosen for it since. */
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { openFailures } from '../../../../shared/rules/seat-failures'
-import { annotateMaterials, newToSeat } from '../../../materials/intake/seat-materials'
 import type { ChatSeat } from '../../../seats/chat-seat'
 import { type ResolvedSeat, resolveSeatOf } from '../../../seats/seat-choices'
+import { annotateMaterials, newToSeat } from '../seat-materials'
 import type { ServiceCore } from '../service-core'
 import { settled } from '../settled'
 import { type LiveQuestion, type RunState, type Seating, seatingOf } from './live-question'

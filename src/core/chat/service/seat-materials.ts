@@ -6,17 +6,22 @@ import { CHAT_PICTURE_LIMITS } from '../../../shared/material-limits'
 import type { MaterialView } from '../../../shared/question/materials'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import type { SeatProvider } from '../../../shared/seats/seat-providers'
+import {
+  documentPictures,
+  materialImagePath,
+  readShownMaterial,
+  seatPicture,
+} from '../../materials/intake/material-files'
+import { pictureTokens } from '../../materials/intake/picture-tokens'
+import type { MaterialSource } from '../../materials/material-source'
+import type { OutgoingPicture, PictureCandidate } from '../../materials/picture-plan-types'
+import { planOutgoing } from '../../materials/pictures/picture-plan'
+import { stripImageMetadata } from '../../materials/pictures/strip-metadata'
+import { type ShownText, seatCoverage } from '../../materials/seat-text'
 import { pictureModelAllowed } from '../../seats/pictures/picture-models'
 import { seatReadsImagesDirectly, selectSeatPictures } from '../../seats/pictures/pictures'
 import { runInSlices } from '../../tasks/steps'
 import { seatMaterialBudgetTokens, seatPictureBudgetTokens } from '../../vendors/context-window'
-import type { MaterialSource } from '../material-source'
-import type { OutgoingPicture, PictureCandidate } from '../picture-plan-types'
-import { planOutgoing } from '../pictures/picture-plan'
-import { stripImageMetadata } from '../pictures/strip-metadata'
-import { type ShownText, seatCoverage } from '../seat-text'
-import { documentPictures, materialImagePath, readShownMaterial, seatPicture } from './material-files'
-import { pictureTokens } from './picture-tokens'
 
 type Providers = Readonly<Record<SeatSlot, SeatProvider>>
 
