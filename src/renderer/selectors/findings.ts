@@ -4,9 +4,9 @@ import type { CheckFinding, CrossCheckRecord } from '../../shared/question/check
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
-import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/dispute/check-verdicts'
-import { conclusionsCoincide, unheardAuthors } from '../../shared/rules/dispute/conclusions'
-import { changesOf } from '../../shared/rules/dispute/proposed'
+import { changesOf } from '../../shared/rules/dispute/changes/proposed'
+import { conclusionsCoincide, unheardAuthors } from '../../shared/rules/dispute/reply/conclusions'
+import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/dispute/verdicts/check-verdicts'
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
 

@@ -5,9 +5,9 @@ import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
 import { standsAsWritten } from '../../shared/rules/deep-answer'
-import type { Settlement } from '../../shared/rules/dispute/check-verdicts'
-import { unheardAuthors } from '../../shared/rules/dispute/conclusions'
-import { settledTargets } from '../../shared/rules/dispute/settled'
+import { settledTargets } from '../../shared/rules/dispute/notes/settled'
+import { unheardAuthors } from '../../shared/rules/dispute/reply/conclusions'
+import type { Settlement } from '../../shared/rules/dispute/verdicts/check-verdicts'
 import { unfinishedWriter } from '../../shared/rules/what-was-read'
 
 export function currentVersion(view: QuestionView): VersionState | undefined {

@@ -8,7 +8,7 @@ import type {
 import type { Summary } from '../question/answer/first-answer'
 import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
-import { wordsIn } from './dispute/difference'
+import { wordsIn } from './dispute/changes/difference'
 import { summaryOf, userNumbering } from './summaries'
 
 /** `review` is one of this very text, or what `keptReview` leaves of the one before. */

@@ -2,9 +2,9 @@
 import { withoutDoubts } from '../../../src/shared/markdown/doubt-lines'
 import type { AnswerEdit, AuthorsWord, CheckVerdict } from '../../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
-import { leadingReplies } from '../../../src/shared/rules/dispute/conclusions'
-import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/points'
-import { beginningOf } from '../../../src/shared/rules/dispute/words/wishes'
+import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/notes/points'
+import { leadingReplies } from '../../../src/shared/rules/dispute/reply/conclusions'
+import { beginningOf } from '../../../src/shared/rules/dispute/reply/wishes'
 import { QuestionRun, type RunSetup } from './question-run'
 
 type Correction = Pick<AnswerEdit, 'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'quote' | 'news'> & {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { bakeryAnswer, noted } from '../../../../test/support/questions/organiser-desk'
+import { conclusionsCoincide } from '../../../shared/rules/dispute/reply/conclusions'
 import {
   hasNoSupportVerdict,
   holdBlindVerdicts,
   substantiveFindings,
-} from '../../../shared/rules/dispute/check-verdicts'
-import { checkConclusion, markClaims } from '../../../shared/rules/dispute/claim-marks'
-import { conclusionsCoincide } from '../../../shared/rules/dispute/conclusions'
+} from '../../../shared/rules/dispute/verdicts/check-verdicts'
+import { checkConclusion, markClaims } from '../../../shared/rules/dispute/verdicts/claim-marks'
 import { decisionRowIds } from '../answer/first/decision-conditions'
 import { budgetFor } from '../engine/budget'
 import { parseCrossCheck } from './cross-check'

@@ -4,8 +4,8 @@ import type { AnswerClaim, FirstAnswer } from '../../../shared/question/answer/f
 import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { refutes } from '../../../shared/rules/dispute/check-verdicts'
-import { differenceOf, says } from '../../../shared/rules/dispute/difference'
+import { differenceOf, says } from '../../../shared/rules/dispute/changes/difference'
+import { refutes } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../../seats/reply/cross-check'
 import { readReply } from '../../seats/reply/read-reply'
 

@@ -3,7 +3,7 @@ import type { SynthesisParagraph } from '../../../shared/question/answer/deep-sy
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { weakestMark } from '../../../shared/rules/dispute/check-verdicts'
+import { weakestMark } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { presentMark } from '../../../shared/rules/quick-groups'
 import { splitCites } from '../../selectors/sources/links'
 import { checkedById, settledClaims } from '../../selectors/version'

@@ -1,8 +1,8 @@
 /** What follows every layout of an answer, and the layout of a quick version that a message has overtaken. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import { idsInText } from '../../../../shared/rules/chat-answer-media'
-import { replyToStore } from '../../../../shared/rules/dispute/conclusions'
-import { quotesFor } from '../../../../shared/rules/dispute/reply-quotes'
+import { replyToStore } from '../../../../shared/rules/dispute/reply/conclusions'
+import { quotesFor } from '../../../../shared/rules/dispute/reply/reply-quotes'
 import { authorsTextsOf } from '../../../../shared/rules/summaries'
 import { sourceLayers } from '../../answer/sources/source-layers'
 import { statementLayers } from '../../answer/statements/accepted-statements'

@@ -3,7 +3,7 @@ import type { FirstAnswer } from '../../../../shared/question/answer/first-answe
 import type { CrossCheckRecord } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
-import { allFindings } from '../../../../shared/rules/dispute/check-verdicts'
+import { allFindings } from '../../../../shared/rules/dispute/verdicts/check-verdicts'
 import { summaryOf } from '../../../../shared/rules/summaries'
 import type { SeatAnalysis } from '../../../seats/seat-request'
 import { answerTexts } from '../../answer/first/first-answer'

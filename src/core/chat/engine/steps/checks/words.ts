@@ -2,7 +2,7 @@
 import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
-import { hasSpoken } from '../../../../../shared/rules/dispute/proposed'
+import { hasSpoken } from '../../../../../shared/rules/dispute/changes/proposed'
 
 /** By the place of each change in `editsOf`, from 0. `news` is the change's own, put right. */
 export type Words = ReadonlyMap<number, AuthorsWord & Pick<AnswerEdit, 'news'>>

@@ -2,8 +2,8 @@
 import type { SourceStatement } from '../../../../../shared/question/statements'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { ownerOfClaim } from '../../../../../shared/rules/claim-ids'
-import { leadingReplies } from '../../../../../shared/rules/dispute/conclusions'
-import { settledTargets } from '../../../../../shared/rules/dispute/settled'
+import { settledTargets } from '../../../../../shared/rules/dispute/notes/settled'
+import { leadingReplies } from '../../../../../shared/rules/dispute/reply/conclusions'
 import { present } from '../../../version/version-state'
 
 /**

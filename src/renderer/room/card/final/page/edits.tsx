@@ -2,9 +2,13 @@
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
-import { reversalsOf } from '../../../../../shared/rules/dispute/coming-round'
-import { leadingReplies } from '../../../../../shared/rules/dispute/conclusions'
-import { bringsItsWords, type ChangePoint, changePoints } from '../../../../../shared/rules/dispute/points'
+import { reversalsOf } from '../../../../../shared/rules/dispute/changes/coming-round'
+import {
+  bringsItsWords,
+  type ChangePoint,
+  changePoints,
+} from '../../../../../shared/rules/dispute/notes/points'
+import { leadingReplies } from '../../../../../shared/rules/dispute/reply/conclusions'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { seatProduct } from '../../../../answer/model/seats'
 import { inline } from '../../../../answer/prose/inline'

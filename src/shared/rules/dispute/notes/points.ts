@@ -2,22 +2,22 @@
  * What the checks hold against the reply that is read, one point for each matter. Whoever tells of it, in the window, in a
  * copy or to the seats, takes it from here, so that all of them name the same.
  */
-import type { AnswerClaim, Summary } from '../../question/answer/first-answer'
-import type { CheckedClaim, CheckFinding, ShownEdit } from '../../question/checks'
-import type { VersionState } from '../../question/version-state'
-import { otherSlot, type SeatSlot } from '../../question/vocabulary'
-import { correctedClaimIds, organisedAnswer, textClaimIds } from '../deep-answer'
-import { isContested, type SettledTargets } from './check-verdicts'
-import { checkConclusion, markClaims } from './claim-marks'
-import { otherDecision } from './coming-round'
-import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
-import { says, touchesOn, wordsIn } from './difference'
-import { DIFFERING, IN_TEXT } from './edits'
-import { isInBeginning } from './proposed'
-import { matterOf } from './second-thoughts'
+import type { AnswerClaim, Summary } from '../../../question/answer/first-answer'
+import type { CheckedClaim, CheckFinding, ShownEdit } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-answer'
+import { otherDecision } from '../changes/coming-round'
+import { says, touchesOn, wordsIn } from '../changes/difference'
+import { isInBeginning } from '../changes/proposed'
+import { matterOf } from '../changes/second-thoughts'
+import { changesOn, isSaidByRefused } from '../changes/whole-objections'
+import { leadingReplies, type SeatReply, settlingOf } from '../reply/conclusions'
+import { DIFFERING, IN_TEXT } from '../reply/edits'
+import { beginningOf } from '../reply/wishes'
+import { isContested, type SettledTargets } from '../verdicts/check-verdicts'
+import { checkConclusion, markClaims } from '../verdicts/claim-marks'
 import { claimsLikeWhole, settledTargets } from './settled'
-import { changesOn, isSaidByRefused } from './whole-objections'
-import { beginningOf } from './words/wishes'
 
 /**
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.

@@ -1,8 +1,12 @@
 import { expect, it } from 'vitest'
-import { checkedAnswers, type Said } from '../../../../test/support/questions/checked-answers'
-import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
-import type { VersionState } from '../../question/version-state'
-import { replyToStore } from './conclusions'
+import { checkedAnswers, type Said } from '../../../../../test/support/questions/checked-answers'
+import {
+  correctedQuestion,
+  type Part,
+  readOf,
+} from '../../../../../test/support/questions/corrected-question'
+import type { VersionState } from '../../../question/version-state'
+import { replyToStore } from '../reply/conclusions'
 import { bringsItsWords, pointsBelow, pointsHeld } from './points'
 
 const FIXED = 'Yes, take the fixed rate. It is 3.8 % now.'

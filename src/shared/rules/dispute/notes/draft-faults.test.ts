@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
-import type { RunSetup } from '../../../../test/support/questions/question-run'
-import type { VersionState } from '../../question/version-state'
+import { correctedQuestion, type Part } from '../../../../../test/support/questions/corrected-question'
+import type { RunSetup } from '../../../../../test/support/questions/question-run'
+import type { VersionState } from '../../../question/version-state'
 import { faultsOfDraft } from './draft-faults'
 
 const LESS = "If you've given 5 ml, give nothing more today."

@@ -1,12 +1,16 @@
 import { expect, it } from 'vitest'
-import { cpuMs } from '../../../../test/support/cpu-time'
-import { seededRandom } from '../../../../test/support/mangle'
-import { checkedAnswers } from '../../../../test/support/questions/checked-answers'
-import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
-import { otherSlot, type SeatSlot } from '../../question/vocabulary'
+import { cpuMs } from '../../../../../test/support/cpu-time'
+import { seededRandom } from '../../../../../test/support/mangle'
+import { checkedAnswers } from '../../../../../test/support/questions/checked-answers'
+import {
+  correctedQuestion,
+  type Part,
+  readOf,
+} from '../../../../../test/support/questions/corrected-question'
+import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { pointsHeld } from '../notes/points'
+import { leadingReplies } from '../reply/conclusions'
 import { reversalsOf } from './coming-round'
-import { leadingReplies } from './conclusions'
-import { pointsHeld } from './points'
 
 type Row = readonly [what: string, a: Part, b: Part, read: readonly string[], held: readonly string[]]
 

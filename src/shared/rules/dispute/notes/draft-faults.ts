@@ -3,17 +3,17 @@
  * itself, since no verdict tells whether its reader would come to harm. It stands above the text that has taken the draft's
  * place or, where they have written on, below their message.
  */
-import type { CheckFinding, ShownEdit } from '../../question/checks'
-import type { VersionState } from '../../question/version-state'
-import { otherSlot, type SeatSlot } from '../../question/vocabulary'
-import { correctedClaimIds, deepSummary, organisedAnswer, textClaimIds } from '../deep-answer'
-import { isContested } from './check-verdicts'
-import { leadingReplies } from './conclusions'
-import { DIFFERING, editedReply } from './edits'
+import type { CheckFinding, ShownEdit } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { correctedClaimIds, deepSummary, organisedAnswer, textClaimIds } from '../../deep-answer'
+import { hasSpoken, isInBeginning } from '../changes/proposed'
+import { changesOnWhole } from '../changes/whole-objections'
+import { leadingReplies } from '../reply/conclusions'
+import { DIFFERING, editedReply } from '../reply/edits'
+import { isContested } from '../verdicts/check-verdicts'
 import { judgedByOne } from './points'
-import { hasSpoken, isInBeginning } from './proposed'
 import { claimsLikeWhole, settledTargets } from './settled'
-import { changesOnWhole } from './whole-objections'
 
 export type DraftFault = {
   readonly news: string

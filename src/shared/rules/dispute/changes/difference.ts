@@ -1,10 +1,10 @@
 /** What a change is about: the words that go, those that come, and whether they turn the reply round. */
-import { cutDown, isAddition, isStatement } from '../../markdown/cut-down'
-import { FIGURE, isFigure } from '../../markdown/figures'
-import { asTyped, placesOf } from '../../markdown/passages'
-import type { Change } from '../../markdown/placing'
-import { plainWords, sheetOf } from '../../markdown/sheet'
-import { withoutReferences } from '../claim-ids'
+import { cutDown, isAddition, isStatement } from '../../../markdown/cut-down'
+import { FIGURE, isFigure } from '../../../markdown/figures'
+import { asTyped, placesOf } from '../../../markdown/passages'
+import type { Change } from '../../../markdown/placing'
+import { plainWords, sheetOf } from '../../../markdown/sheet'
+import { withoutReferences } from '../../claim-ids'
 
 export type Difference = { readonly gone: string; readonly fresh: string }
 

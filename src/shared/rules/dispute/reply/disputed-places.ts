@@ -2,12 +2,12 @@
  * What becomes of the places in a reply on which the two seats stay apart: what is read there, and what the small line under
  * its paragraph tells.
  */
-import { besidePassage } from '../../markdown/beside'
-import type { Changes } from '../../markdown/changes'
-import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../markdown/placing'
-import type { EditKind } from '../../question/checks'
-import { withoutAddresses } from '../../web-addresses'
-import { type JudgedEdit, matterOf } from './second-thoughts'
+import { besidePassage } from '../../../markdown/beside'
+import type { Changes } from '../../../markdown/changes'
+import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../../markdown/placing'
+import type { EditKind } from '../../../question/checks'
+import { withoutAddresses } from '../../../web-addresses'
+import { type JudgedEdit, matterOf } from '../changes/second-thoughts'
 
 /** A change with its place in the reply. */
 export type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }

@@ -2,22 +2,28 @@
  * What a check held against a claim or a whole answer, and has ended: whoever raised it gave it up, or that very thing was
  * put right. Whoever tells of an objection asks here, and never reads the first verdict alone.
  */
-import type { AnswerEdit, CheckFinding, ClaimMark, CrossCheckRecord } from '../../question/checks'
-import type { VersionState } from '../../question/version-state'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { claimById } from '../claim-ids'
-import { isFact } from '../claim-nature'
-import { correctedClaimIds, organisedAnswer, textClaimIds } from '../deep-answer'
-import { textsOf } from '../summaries'
-import { allFindings, isContested, refutes, type SettledTargets, type Settlement } from './check-verdicts'
-import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from './coming-round'
-import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
-import { speaksOf } from './difference'
-import { DIFFERING } from './edits'
-import { ownCorrections } from './own-corrections'
-import { changesOf, hasSpoken, writtenSummary } from './proposed'
-import { editsThatAre } from './second-thoughts'
-import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
+import type { AnswerEdit, CheckFinding, ClaimMark, CrossCheckRecord } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
+import { claimById } from '../../claim-ids'
+import { isFact } from '../../claim-nature'
+import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-answer'
+import { textsOf } from '../../summaries'
+import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from '../changes/coming-round'
+import { speaksOf } from '../changes/difference'
+import { ownCorrections } from '../changes/own-corrections'
+import { changesOf, hasSpoken, writtenSummary } from '../changes/proposed'
+import { editsThatAre } from '../changes/second-thoughts'
+import { changesOnWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
+import { leadingReplies, type SeatReply, unheardAuthors } from '../reply/conclusions'
+import { DIFFERING } from '../reply/edits'
+import {
+  allFindings,
+  isContested,
+  refutes,
+  type SettledTargets,
+  type Settlement,
+} from '../verdicts/check-verdicts'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)

@@ -1,11 +1,11 @@
 /** What each seat would change in the other one's reply, and whether the reply's author has spoken of it. */
-import { splitSentences } from '../../basics/sentences'
-import type { Summary } from '../../question/answer/first-answer'
-import type { AnswerEdit, CheckFinding } from '../../question/checks'
-import type { VersionState } from '../../question/version-state'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { summaryOf } from '../summaries'
-import { allFindings, ISSUE_VERDICTS } from './check-verdicts'
+import { splitSentences } from '../../../basics/sentences'
+import type { Summary } from '../../../question/answer/first-answer'
+import type { AnswerEdit, CheckFinding } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
+import { summaryOf } from '../../summaries'
+import { allFindings, ISSUE_VERDICTS } from '../verdicts/check-verdicts'
 import { says, turnsRound, wordsIn } from './difference'
 import { remembered } from './remembered'
 

@@ -2,9 +2,9 @@
  * What an AI has put right in its own reply since it saw the other one. That only enters the text: no rule that tells which
  * reply leads, or what is in dispute, knows of it.
  */
-import type { AnswerEdit, CheckFinding } from '../../question/checks'
-import type { VersionState } from '../../question/version-state'
-import { otherSlot, type SeatSlot } from '../../question/vocabulary'
+import type { AnswerEdit, CheckFinding } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { type Difference, differenceOf, says } from './difference'
 import { areAllHeard, changesOf, hasSpoken, ownChangesOf } from './proposed'
 import { editsThatAre, groundsOf } from './second-thoughts'

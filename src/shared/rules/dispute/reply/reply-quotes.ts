@@ -1,10 +1,10 @@
 /** The words of pages and files, located there, that bear out a reply beside what its text cites. */
-import type { AnswerEdit, EditQuote, ShownEdit } from '../../question/checks'
-import type { VersionState } from '../../question/version-state'
-import { otherSlot, type SeatSlot } from '../../question/vocabulary'
-import { reversalsOf } from './coming-round'
+import type { AnswerEdit, EditQuote, ShownEdit } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { reversalsOf } from '../changes/coming-round'
+import { upheldEdits } from '../changes/second-thoughts'
 import { IN_TEXT } from './edits'
-import { upheldEdits } from './second-thoughts'
 
 /** On which the changes in the reply rest. */
 export function quotesBehind(edits: readonly ShownEdit[]): EditQuote[] {

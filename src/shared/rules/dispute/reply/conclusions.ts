@@ -1,12 +1,12 @@
 /** Whose reply leads a version that no organiser wrote, for the window, the prompts and the author's last word alike. */
-import { foldSpace } from '../../basics/fold-space'
-import type { FirstAnswer } from '../../question/answer/first-answer'
-import type { QuickAnswer } from '../../question/answer/quick-answer'
-import type { ClaimMark, ShownEdit, StoredEdit } from '../../question/checks'
-import type { PhaseRow } from '../../question/timing'
-import type { VersionState } from '../../question/version-state'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { standsAsWritten, unfinishedAnswer } from '../deep-answer'
+import { foldSpace } from '../../../basics/fold-space'
+import type { FirstAnswer } from '../../../question/answer/first-answer'
+import type { QuickAnswer } from '../../../question/answer/quick-answer'
+import type { ClaimMark, ShownEdit, StoredEdit } from '../../../question/checks'
+import type { PhaseRow } from '../../../question/timing'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
+import { standsAsWritten, unfinishedAnswer } from '../../deep-answer'
 import {
   boldPointText,
   keepsNumbering,
@@ -14,13 +14,10 @@ import {
   userNumbering,
   wholeReply,
   withUserNumbers,
-} from '../summaries'
-import { firstInSight, isReadBy, unfinishedWriter } from '../what-was-read'
-import { isContested } from './check-verdicts'
-import { givesWay, lacksThird, reversalsOf, turnsOwnReply } from './coming-round'
-import { turnsRound } from './difference'
-import type { Voices } from './disputed-places'
-import { DIFFERING, type EditedReply, editedReply, preferredSlot } from './edits'
+} from '../../summaries'
+import { firstInSight, isReadBy, unfinishedWriter } from '../../what-was-read'
+import { givesWay, lacksThird, reversalsOf, turnsOwnReply } from '../changes/coming-round'
+import { turnsRound } from '../changes/difference'
 import {
   areAllHeard,
   awaitsAuthor,
@@ -30,9 +27,12 @@ import {
   isInBeginning,
   openingChanges,
   writtenSummary,
-} from './proposed'
-import { editsThatAre, settledMatters, yieldsOn } from './second-thoughts'
-import { isRefuted } from './whole-objections'
+} from '../changes/proposed'
+import { editsThatAre, settledMatters, yieldsOn } from '../changes/second-thoughts'
+import { isRefuted } from '../changes/whole-objections'
+import { isContested } from '../verdicts/check-verdicts'
+import type { Voices } from './disputed-places'
+import { DIFFERING, type EditedReply, editedReply, preferredSlot } from './edits'
 
 /** A seat's reply as it is read. */
 export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: ClaimMark }

@@ -2,15 +2,15 @@
  * What has become of a reply that was still a draft when the user wrote on. The seats answer somebody who has read something
  * else than what stands there now.
  */
-import type { VersionState } from '../../question/version-state'
-import { deepSummary, organisedAnswer, unfinishedAnswer } from '../deep-answer'
-import { summaryOf } from '../summaries'
-import { leadingReplies } from './conclusions'
+import type { VersionState } from '../../../question/version-state'
+import { deepSummary, organisedAnswer, unfinishedAnswer } from '../../deep-answer'
+import { summaryOf } from '../../summaries'
+import { areAllHeard } from '../changes/proposed'
+import { leadingReplies } from '../reply/conclusions'
+import { bySentence } from '../reply/edited-sentences'
+import { beginningOf } from '../reply/wishes'
+import { changedWords } from './gone-words'
 import { bringsItsWords, changePoints } from './points'
-import { areAllHeard } from './proposed'
-import { bySentence } from './words/edited-sentences'
-import { changedWords } from './words/gone-words'
-import { beginningOf } from './words/wishes'
 
 export type SinceRead = {
   readonly now: readonly string[]

@@ -7,7 +7,7 @@ import { inOneParagraph, withoutTags } from '../../../markdown/quoting'
 import type { ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { citingRemark } from '../../claim-ids'
-import type { DisputedPlace, Voices } from '../disputed-places'
+import type { DisputedPlace, Voices } from './disputed-places'
 import { newWords } from './edited-sentences'
 
 /** Of the sentence so many letters are told before what is new, and of the whole so many. */

@@ -1,17 +1,17 @@
 import { expect, it } from 'vitest'
-import { checkedAnswers, type Said } from '../../../../test/support/questions/checked-answers'
-import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
-import { withoutDoubts } from '../../markdown/doubt-lines'
-import type { FirstAnswer } from '../../question/answer/first-answer'
+import { checkedAnswers, type Said } from '../../../../../test/support/questions/checked-answers'
+import { correctedQuestion, type Part } from '../../../../../test/support/questions/corrected-question'
+import { withoutDoubts } from '../../../markdown/doubt-lines'
+import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type {
   AuthorsWord,
   CheckedClaim,
   CheckFinding,
   ClaimMark,
   CrossCheckRecord,
-} from '../../question/checks'
-import type { VersionState } from '../../question/version-state'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
+} from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { leadingReplies, replyToStore, type SeatReply, settlingOf } from './conclusions'
 
 const NAMES = { authors: { A: 'Claude', B: 'GPT' }, reviewers: { A: 'Claude', B: 'GPT' } }

@@ -1,6 +1,6 @@
 /** Keeps what the rules ask for many times, since to work it out takes long for a long reply with many changes. */
-import type { VersionState } from '../../question/version-state'
-import type { SeatSlot } from '../../question/vocabulary'
+import type { VersionState } from '../../../question/version-state'
+import type { SeatSlot } from '../../../question/vocabulary'
 
 /** The work is done anew as soon as a reply, a check or a mark of the version has been replaced. */
 export function remembered<Result>(

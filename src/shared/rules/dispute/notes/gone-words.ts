@@ -3,7 +3,7 @@ import { cutDown } from '../../../markdown/cut-down'
 import { LINE_MARK } from '../../../markdown/marks'
 import { endsInCode, shortened } from '../../../markdown/quoting'
 import type { ShownEdit } from '../../../question/checks'
-import { bySentence, type EditedSentence, newWords } from './edited-sentences'
+import { bySentence, type EditedSentence, newWords } from '../reply/edited-sentences'
 
 /** A line in the window has two rows. */
 const BEFORE_MAX = 40

@@ -1,11 +1,11 @@
 /** What the changes of the two replies are about, and which of them are about the same. */
-import { FIGURE } from '../../markdown/figures'
-import { asTyped } from '../../markdown/passages'
-import type { AnswerEdit } from '../../question/checks'
-import type { VersionState } from '../../question/version-state'
-import { SEAT_SLOTS } from '../../question/vocabulary'
-import { claimById } from '../claim-ids'
-import { textsOf } from '../summaries'
+import { FIGURE } from '../../../markdown/figures'
+import { asTyped } from '../../../markdown/passages'
+import type { AnswerEdit } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { SEAT_SLOTS } from '../../../question/vocabulary'
+import { claimById } from '../../claim-ids'
+import { textsOf } from '../../summaries'
 import {
   changedClauses,
   type Difference,

@@ -1,6 +1,10 @@
 import { expect, it } from 'vitest'
-import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
-import { settledTargets } from './settled'
+import {
+  correctedQuestion,
+  type Part,
+  readOf,
+} from '../../../../../test/support/questions/corrected-question'
+import { settledTargets } from '../notes/settled'
 
 const WRONG = 'The pass runs out on 19 January 2027.'
 const RIGHT = 'The pass runs out on 19 January 2026.'
