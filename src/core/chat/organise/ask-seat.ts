@@ -2,13 +2,8 @@
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { SeatRequest } from '../../seats/seat-request'
+import type { GroupTerms } from '../engine/runner/phase-call'
 import type { OrganizeContext } from './organize-context'
-
-/**
- * A deadline inside the window, in milliseconds since the epoch, and what is noted when it falls. Without `cut` the version
- * can do without the call.
- */
-type OwnDeadline = { readonly at: number; readonly cut?: Diagnostic }
 
 /** What `parse` made of the reply; null when the call failed or the reply was of no use. */
 export async function askSeat<Value extends object>(
@@ -16,12 +11,10 @@ export async function askSeat<Value extends object>(
   state: VersionState,
   request: SeatRequest,
   parse: (reply: unknown) => Value | null,
-  deadline: OwnDeadline | null = null,
+  terms?: GroupTerms,
 ): Promise<Value | null | 'interrupted'> {
   const calls = [{ slot: request.slot, phase: request.phase, request, parse }]
-  const { results, interrupted } = await (deadline === null
-    ? runner.run(state, calls)
-    : runner.runOptional(state, calls, deadline.at, deadline.cut))
+  const { results, interrupted } = await runner.run(state, calls, {}, terms)
   return interrupted ? 'interrupted' : (results[request.slot] ?? null)
 }
 

@@ -17,7 +17,7 @@ export type CheckContext = {
 }
 
 export type OrganizeContext = {
-  readonly runner: Pick<PhaseRunner, 'run' | 'runOptional' | 'deadlineAfter' | 'remainingMs'>
+  readonly runner: Pick<PhaseRunner, 'run' | 'deadlineAfter' | 'remainingMs'>
   readonly registry: Pick<SourceRegistry, 'seatSources' | 'fenceNonce'>
   readonly budget: ChatBudget
   readonly citations: (state: VersionState) => CitationContext

@@ -1,5 +1,6 @@
 /** What the steps hand the phase runner, what it gives back, and what it needs of the engine. */
 import type { ChatBudget } from '../../../../shared/question/budget'
+import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { ChatEngineEvent, DraftFrame, WaitingFrame } from '../../../../shared/question/events'
 import type { SeatIdentity } from '../../../../shared/question/identity'
 import type { VersionState } from '../../../../shared/question/version-state'
@@ -40,6 +41,19 @@ export type PhaseRunOptions<Value> = {
   readonly after?: Landing<Value>
   /** Whether the group may be left to finish by itself while the next version opens. */
   readonly detach?: () => boolean
+}
+
+/** The terms on which a group runs. */
+export type GroupTerms = {
+  /**
+   * The version needs the group, so the window's end and the spend limits stop the version with it. Any other group is cut
+   * by a message, unless it may finish by itself, and no limit stops the version.
+   */
+  readonly owned: boolean
+  /** Of its own, in milliseconds since the epoch. */
+  readonly deadline?: number
+  /** Noted when that falls before the window's cap. */
+  readonly softCut?: Diagnostic
 }
 
 export type PhaseRunResult<Value> = {

@@ -90,14 +90,14 @@ test('an answer that arrived while the machine slept past the cap is read', asyn
 
 const softCut = { code: 'own_deadline', slot: null, detail: '' }
 test.each([
-  { deadline: CAP - 1, cut: softCut, stoppedBy: undefined, noted: ['own_deadline'] },
-  { deadline: CAP + 1, cut: softCut, stoppedBy: 'boundary', noted: [] },
-  { deadline: CAP + 1, cut: undefined, stoppedBy: undefined, noted: ['source_confirm_soft_deadline'] },
+  { deadline: CAP - 1, owned: true, softCut, stoppedBy: undefined, noted: ['own_deadline'] },
+  { deadline: CAP + 1, owned: true, softCut, stoppedBy: 'boundary', noted: [] },
+  { deadline: CAP + 1, owned: false, stoppedBy: undefined, noted: ['source_confirm_soft_deadline'] },
 ])(
-  'an optional group with $deadline ms leaves $stoppedBy and $noted',
-  async ({ deadline, cut, stoppedBy, noted }) => {
+  'a group with $deadline ms of its own leaves $stoppedBy and $noted',
+  async ({ deadline, stoppedBy, noted, ...terms }) => {
     const { runner, state, call, gate, pass } = runnerWith()
-    const result = runner.runOptional(state, [call], runner.deadlineAfter(deadline), cut)
+    const result = runner.run(state, [call], {}, { ...terms, deadline: runner.deadlineAfter(deadline) })
     await pass(Math.min(deadline, CAP))
     gate.open()
     expect((await result).interrupted).toBe(true)
@@ -111,7 +111,7 @@ test('nothing starts at a limit, and only a group that the version needs holds i
     ({ slot: 'A', kind: 'usd', spent: 1, cap: 2, next: 2, metering: 'unavailable' }) as const
   const { runner, state, call, rows } = runnerWith({ limitHit })
   expect((await runner.run(state, [])).interrupted).toBe(false)
-  expect((await runner.runOptional(state, [call], runner.deadlineAfter(10))).interrupted).toBe(true)
+  expect((await runner.run(state, [call], {}, { owned: false })).interrupted).toBe(true)
   expect(state.stoppedIn).toBeNull()
   await runner.run(state, [call])
   expect(state.spendHold).toEqual({ slot: 'A', spentUsd: 1, capUsd: 2, nextUsd: 2, metering: 'unavailable' })

@@ -9,7 +9,14 @@ import type { InterjectionMode, SeatPhase, SeatSlot } from '../../../../shared/q
 import type { SpendLimit } from '../../../pricing/spend-limit'
 import { hardCapOf } from '../budget'
 import { CallGroup, type GroupRunner } from './call-group'
-import type { Landing, PhaseCall, PhaseRunnerDeps, PhaseRunOptions, PhaseRunResult } from './phase-call'
+import type {
+  GroupTerms,
+  Landing,
+  PhaseCall,
+  PhaseRunnerDeps,
+  PhaseRunOptions,
+  PhaseRunResult,
+} from './phase-call'
 import { settledWithin } from './waiting'
 
 /** How long a cut group is given to end its rows. */
@@ -26,15 +33,7 @@ const CONFIRMATION_CUT: Diagnostic = Object.freeze({
   detail: 'optional confirmation retained original answer',
 })
 
-/** The terms on which a group runs. */
-type Terms = {
-  /** Of an optional group, in milliseconds since the epoch. */
-  readonly deadline: number | undefined
-  readonly softCut: Diagnostic | undefined
-  /** The version needs the group, so the window's end and the spend limits stop the version with it. */
-  readonly owned: boolean
-  readonly firstPhase: SeatPhase
-}
+type Terms = GroupTerms & { readonly firstPhase: SeatPhase }
 
 type Controls = Pick<CallGroup<unknown>, 'abort' | 'detachWhenAllowed' | 'isDetached' | 'runningRows'>
 
@@ -129,16 +128,14 @@ export class PhaseRunner {
     state: VersionState,
     calls: readonly PhaseCall<Value>[],
     options: PhaseRunOptions<Value> | Landing<Value> = {},
-    deadline?: number,
-    softCut?: Diagnostic,
+    given: GroupTerms = { owned: true },
   ): Promise<PhaseRunResult<Value>> {
     const [first] = calls
     if (first === undefined) return { results: {}, interrupted: false }
-    const owned = deadline === undefined || softCut !== undefined
-    const terms: Terms = { deadline, softCut, owned, firstPhase: first.phase }
+    const terms: Terms = { ...given, firstPhase: first.phase }
     if (!this.#admit(state, terms)) return { results: {}, interrupted: true }
 
-    const runner = this.#runnerFor(state, deadline)
+    const runner = this.#runnerFor(state, given.deadline)
     const group = new CallGroup(runner, state, typeof options === 'function' ? { after: options } : options)
     this.#inflight.set(group, terms)
     try {
@@ -151,19 +148,6 @@ export class PhaseRunner {
     } finally {
       this.#inflight.delete(group)
     }
-  }
-
-  /**
-   * Runs calls under a deadline of their own; `softCut` is noted when that falls before the window's cap. Without
-   * one the version can do without the calls: they give way to any message, and no limit stops the version.
-   */
-  runOptional<Value>(
-    state: VersionState,
-    calls: readonly PhaseCall<Value>[],
-    deadline: number,
-    softCut?: Diagnostic,
-  ): Promise<PhaseRunResult<Value>> {
-    return this.run(state, calls, {}, deadline, softCut)
   }
 
   /**

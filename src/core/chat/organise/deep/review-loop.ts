@@ -146,7 +146,10 @@ async function ask<Value extends object>(
   parse: (reply: unknown) => Value | null,
 ): Promise<Value | null | 'interrupted'> {
   if (synthesis.revision?.kept === undefined) return askSeat(runner, state, request, parse)
-  const result = await askSeat(runner, state, request, parse, { at: runner.deadlineAfter(SECOND_LOOK_MS) })
+  const result = await askSeat(runner, state, request, parse, {
+    owned: false,
+    deadline: runner.deadlineAfter(SECOND_LOOK_MS),
+  })
   return result === 'interrupted' && state.stoppedBy !== 'user' ? null : result
 }
 

@@ -112,9 +112,10 @@ export async function attempt(
 ): Promise<AttemptResult> {
   const { runner, state } = input
   const cut = { code: 'organizer_attempt_cut', slot, detail: compact ? 'compact' : 'full' }
-  const deadline = deadlineMs === null ? null : { at: runner.deadlineAfter(deadlineMs), cut }
+  const deadline = deadlineMs === null ? undefined : runner.deadlineAfter(deadlineMs)
+  const terms = { owned: true, deadline, softCut: cut }
   const ask = (shape: SynthesisShape) =>
-    askSeat(runner, state, input.request(slot, shape, compact), (reply) => input.parse(slot, reply), deadline)
+    askSeat(runner, state, input.request(slot, shape, compact), (reply) => input.parse(slot, reply), terms)
   const unusableBefore = unusableBy(state, slot)
   const cutsBefore = cutsOf(state)
   const degraded = compact || hasNoted(state, 'reply_shape_fallback')

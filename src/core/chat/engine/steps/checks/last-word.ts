@@ -68,7 +68,8 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
   }
   if (stage.isCurrent(state)) {
     // A message lets the calls finish, and their words enter the earlier answer.
-    await runner.run(state, calls, { detach: () => stage.detach(state), after: enter }, deadline)
+    const options = { detach: () => stage.detach(state), after: enter }
+    await runner.run(state, calls, options, { owned: false, deadline })
   } else if (!runner.halted() || stage.detach(state)) {
     // No step waits for these authors, but whoever wrote on has read the draft.
     for (const call of calls) runner.runAside(state, call, enter).catch(() => {})

@@ -169,7 +169,7 @@ async function askConfirmers(
       },
     ]
   })
-  const { results } = await stage.runner.runOptional(state, calls, deadline)
+  const { results } = await stage.runner.run(state, calls, {}, { owned: false, deadline })
   const inTime = present(results).flat()
   keep(inTime)
   return inTime
