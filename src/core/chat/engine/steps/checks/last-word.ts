@@ -41,10 +41,12 @@ const IS_FOUND: Partial<Record<QuoteMatchStatus, boolean>> = Object.freeze({
 /** Once in each window, whoever asks for it first. A version that gives way to a message has none of its own any more. */
 export function hearAuthors(stage: Stage, state: VersionState): Promise<void> {
   const { hearings, runner } = stage
-  const key = stage.isCurrent(state) ? runner.windowSignal : state
-  const hearing = hearings.get(key) ?? hear(stage, state)
-  hearings.set(key, hearing).set(state, hearing)
-  return hearing
+  const window = runner.windowSignal
+  const latest = hearings.get(state)
+  if (latest && (latest.window === window || !stage.isCurrent(state))) return latest.end
+  const end = hear(stage, state)
+  hearings.set(state, { window, end })
+  return end
 }
 
 async function hear(stage: Stage, state: VersionState): Promise<void> {

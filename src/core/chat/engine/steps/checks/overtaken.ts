@@ -35,10 +35,11 @@ export function finishOvertaken(stage: Stage): void {
 async function finishDraft(stage: Stage, state: VersionState): Promise<void> {
   const { runner, hearings } = stage
   const earlier = hearings.get(state)
+  // Twice: with the last check that ends, the authors are asked, whose calls begin only then.
   await runner.ended(state)
-  // With the last check the authors are asked, who may be under way by now.
-  await hearings.get(state)
+  await hearings.get(state)?.end
   await runner.ended(state)
+  // What was asked before this attempt may have been cut, and is asked again.
   if (hearings.get(state) === earlier) hearings.delete(state)
   if (state.checked === null) {
     const calls = await missingChecks(stage, state, SEAT_SLOTS)
