@@ -38,6 +38,7 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   const isNext = view.run.status === 'running' && !isRunningVersion(view, versions[last])
   // After a stop the way on stands above what still waits.
   const isHeld = lastSent !== undefined && view.run.status !== 'running'
+  // Null holds the newest message back; undefined says that there is none beside the question.
   const newest = useNewestTurn(isHeld ? null : snapshot.additions.at(-1)?.id)
 
   // By the version before it, a turn keeps its place in the page from the first message on. Its own number grows with each.

@@ -64,8 +64,9 @@ const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
   const isBeginningAgreed =
     givenUp.some((rival) => isInBeginning(version, otherSlot(slot), rival)) &&
     !editsThatAre('refused', version, slot).some((edit) => isInBeginning(version, slot, edit))
-  // What is only added decides between opposites, unless the reply is called wrong even with it.
-  const canAdd =
+  // Words that replace none can be something third only between opposite replies, where they decide, and not if this reply is
+  // called wrong even with them.
+  const canAdditionDecide =
     openingChanges(version, otherSlot(slot)).length > 0 &&
     !isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
   const timesInOther = timesIn(textsOf(writtenSummary(version, otherSlot(slot))).join('\n'))
@@ -74,7 +75,7 @@ const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
       (isBeginningAgreed && isInBeginning(version, slot, edit)) ||
       givenUp.some((rival) => bringsIn(rival, edit))
     const { gone, fresh } = differenceOf(edit)
-    return isOpposed && (gone !== '' || canAdd) && fresh !== '' && timesInOther(fresh) === 0
+    return isOpposed && (gone !== '' || canAdditionDecide) && fresh !== '' && timesInOther(fresh) === 0
   })
 })
 

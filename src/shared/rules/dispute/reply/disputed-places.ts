@@ -66,9 +66,11 @@ export function disputedPlaces(
     }
     // Where another change has taken the place, the old words are not read either.
     if (place && !first && !(canEnter && isCareful)) kept.add(matter)
-    const isMissing =
-      place === null ? !first || isCareful : !isCareful && (place.isAddition || onlyCounts(place))
-    if (voices === null || isMissing) return { ...disputed, kind: 'below', told: null }
+    // Nothing in the text tells of its matter yet, or its own words are the careful ones.
+    const lacksPlace = place === null && (!first || isCareful)
+    // The old words say nothing else there: the new ones go on from them, or number an item otherwise.
+    const contradictsNothing = place !== null && !isCareful && (place.isAddition || onlyCounts(place))
+    if (voices === null || lacksPlace || contradictsNothing) return { ...disputed, kind: 'below', told: null }
     if (place === null) return { ...disputed, kind: 'open', told: null }
     const beside = canEnter && !isTextRisky && besidePassage(place, voices.reviewer, isChinese)
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
