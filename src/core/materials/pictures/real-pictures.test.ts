@@ -186,6 +186,41 @@ test.runIf(process.platform !== 'darwin').each([
   expect([head.trim().split(/ +/), ...cells]).toEqual(REPORT)
 })
 
+const CARDS = [
+  ['#2e7d32', 'Balance', '13.34'],
+  ['#1565c0', 'This month', '-34.21'],
+  ['#7e57c2', 'Savings', '17.56'],
+  ['#263238', 'Last week', '1,088.81'],
+] as const
+const BELOW = [
+  'Groceries at the corner shop 12.30',
+  'Monthly rent of the flat 640.00',
+  'Train to the coast 38.50',
+]
+
+test.runIf(process.platform !== 'darwin').each([
+  ['twice', 66, 'normal'],
+  ['four times', 120, 'bold'],
+])('figures %s as high as the other lines are read whole on cards of any colour', async (_, size, weight) => {
+  const [width, height] = [size * 6, size + 90]
+  const cards = CARDS.map(async ([paper, title, amount], at) => {
+    const figures = `<tspan font-size="${size}" font-weight="${weight}">${amount}</tspan>`
+    const texts = [[20, 42, title] as const, [20, 60 + size * 0.8, figures] as const]
+    const input = await written(width, height, texts, { paper, ink: 'white' }).png().toBuffer()
+    return { input, left: 30 + (at % 2) * (width + 30), top: 30 + Math.floor(at / 2) * (height + 30) }
+  })
+  const top = 140 + 2 * height
+  const rows = BELOW.map((row, at) => [30, top + at * 60, row] as const)
+  const page = written(2 * width + 90, top + 180, rows).composite(await Promise.all(cards))
+  const text = bodyOf(await readChatImage(await page.png().toBuffer(), 'png', farDeadline(), tools))
+  expect(text.match(/-?\d[\d.,]*/g)).toEqual([
+    ...CARDS.map(([, , amount]) => amount),
+    '12.30',
+    '640.00',
+    '38.50',
+  ])
+})
+
 const LEFT = [
   ...['They found apple trees and roses', 'and a pond that nobody in the', 'village remembered. Since then'],
   ...['a group of neighbours has met', 'there on Saturdays to clear the', 'paths and to mend the old walls.'],

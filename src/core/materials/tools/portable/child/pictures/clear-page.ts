@@ -27,8 +27,9 @@ export async function openPage(path: string): Promise<OpenPage> {
   return { ...page, tilt: await tiltOf(page.data) }
 }
 
-export async function clearPage(page: OpenPage, lineHeight: number): Promise<GreyPicture> {
-  const writing = await darkWriting(page.data, lineHeight, page.tilt !== 0)
+/** `room`: what is nowhere as high and wide, such as the stroke of a large figure, is no ground. */
+export async function clearPage(page: OpenPage, lineHeight: number, room = 0): Promise<GreyPicture> {
+  const writing = await darkWriting(page.data, lineHeight, page.tilt !== 0, room)
   const level = await pngOf(levelled(writing, page))
   return await pngOf(await withoutRules(level.data))
 }

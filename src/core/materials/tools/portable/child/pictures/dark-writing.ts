@@ -3,6 +3,7 @@
  * in the shade of a photo. Writing is whatever is darker or lighter than the ground around it.
  */
 import type { Sharp } from 'sharp'
+import { roomyGrounds } from './roomy-grounds'
 import { sharp } from './sharp'
 
 /**
@@ -22,8 +23,16 @@ const CONTRAST = Object.freeze({ grain: 0.15, coloured: 0.7, ink: 0.9 })
 /** Of 255. On a middle grey that way is so long at least. */
 const LEAST_WAY = 128
 
-/** `isTilted`: a sheet that lies askew in its photo. The wedges between it and the photo's edge end as thin as strokes. */
-export async function darkWriting(picture: Buffer, lineHeight: number, isTilted: boolean): Promise<Sharp> {
+/**
+ * `isTilted`: a sheet that lies askew in its photo. The wedges between it and the photo's edge end as thin as strokes.
+ * `room`: in pixels; what is nowhere as high and wide is no ground.
+ */
+export async function darkWriting(
+  picture: Buffer,
+  lineHeight: number,
+  isTilted: boolean,
+  room = 0,
+): Promise<Sharp> {
   const { data: page, info } = await greysOf(sharp(picture)).toBuffer({ resolveWithObject: true })
   const { width, height } = info
   const step = Math.max(1, Math.round((lineHeight * AROUND.lines) / AROUND.samples))
@@ -34,10 +43,11 @@ export async function darkWriting(picture: Buffer, lineHeight: number, isTilted:
     fit: 'fill',
     kernel: 'nearest',
   })
-  const seen = sharp(await middle(sampled, AROUND.samples), {
-    raw: { width: columns, height: rows, channels: 1 },
-  })
-  const greys = await middle(seen, SAMPLES_OF_GROUNDS)
+  const seen = await middle(sampled, AROUND.samples)
+  const greys =
+    room > 0
+      ? roomyGrounds(seen, columns, room / step)
+      : await middle(sharp(seen, { raw: { width: columns, height: rows, channels: 1 } }), SAMPLES_OF_GROUNDS)
   const eachPixel = (at: number, visit: (pixel: number) => void) => {
     const [left, top] = [(at % columns) * step, Math.floor(at / columns) * step]
     const [right, bottom] = [Math.min(width, left + step), Math.min(height, top + step)]

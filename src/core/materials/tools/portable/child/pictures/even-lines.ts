@@ -8,17 +8,21 @@ import type { Box } from './reads-across'
 import { sharp } from './sharp'
 import { heightOf, type Sign, signsIn, widthOf } from './signs'
 
+/** Large writing is looked for in a copy in which a line has so many pixels. */
+const LINE = 24
 /**
- * Large writing is looked for in a copy in which a line has so many pixels, cleared as if its lines were so many times as high:
- * thick strokes would pass for the ground otherwise.
+ * In heights of a line, how far around a place its ground is looked for, and how much room a ground has: little, since a
+ * figure may stand near the edge of its card, and more than the strokes of large writing.
  */
-const COPY = Object.freeze({ line: 12, times: 3 })
+const AROUND = Object.freeze({ ground: 0.5, room: 1.3 })
 /** In heights of a line: what has a sign of the second is large; the first may belong to it, and more than the last is a picture. */
 const LARGE = Object.freeze({ least: 1.1, sure: 1.6, most: 12 })
 /** In heights of the larger sign: how much lower its neighbour may be, and how far away. */
 const NEIGHBOUR = Object.freeze({ height: 0.4, distance: 1.2 })
 /** No figure fills more of its box, and none that is as wide as high fills more than the second. */
 const GROUND = Object.freeze({ fill: 0.75, wide: 0.6 })
+/** So much wider than high, and in heights of a figure no farther before it. */
+const MINUS = Object.freeze({ wide: 1.7, distance: 0.4 })
 /** In pixels of the copy. */
 const SOFT_EDGE = 1
 
@@ -27,7 +31,11 @@ export async function withEvenLines(
   page: OpenPage,
   lineHeight: number,
 ): Promise<GreyPicture> {
-  const copy = await clearPage(await scaled(page, COPY.line / lineHeight), COPY.times * COPY.line)
+  const copy = await clearPage(
+    await scaled(page, LINE / lineHeight),
+    AROUND.ground * LINE,
+    AROUND.room * LINE,
+  )
   const greys = await sharp(copy.data).toColourspace('b-w').raw().toBuffer()
   const signs = signsIn(greys, copy.info.width)
   const rows = largeRows(signs)
@@ -38,9 +46,9 @@ export async function withEvenLines(
 
 /** Each from left to right. A sign alone may be a piece of a coloured ground with writing on it. */
 function largeRows(signs: readonly Sign[]): readonly (readonly Sign[])[] {
-  const written = signs.filter((sign) => heightOf(sign) > COPY.line / 2)
+  const written = signs.filter((sign) => heightOf(sign) > LINE / 2)
   const large = written
-    .filter((sign) => heightOf(sign) >= LARGE.least * COPY.line && heightOf(sign) <= LARGE.most * COPY.line)
+    .filter((sign) => heightOf(sign) >= LARGE.least * LINE && heightOf(sign) <= LARGE.most * LINE)
     .filter((sign) => widthOf(sign) < 2 * heightOf(sign) && !written.some((other) => isFrameOf(sign, other)))
     .sort((a, b) => a.x0 - b.x0)
   const rows: Sign[][] = []
@@ -52,7 +60,7 @@ function largeRows(signs: readonly Sign[]): readonly (readonly Sign[])[] {
   return rows.filter(
     (row) =>
       row.length > 1 &&
-      row.some((sign) => heightOf(sign) >= LARGE.sure * COPY.line) &&
+      row.some((sign) => heightOf(sign) >= LARGE.sure * LINE) &&
       row.filter(isGround).length < row.length / 2,
   )
 }
@@ -85,8 +93,11 @@ async function shrunkRow(
   const figures = boxAround(row)
   const isAmong = ({ x0, y0, x1 }: Box) =>
     x0 < figures.x1 && x1 > figures.x0 && y0 >= figures.y0 && y0 < figures.y1
-  // Commas reach below the figures, and all of them have soft edges.
-  const box = boxAround([...row, ...signs.filter(isAmong)])
+  const isMinus = (sign: Sign) =>
+    widthOf(sign) > MINUS.wide * heightOf(sign) &&
+    isAmong({ ...sign, x1: sign.x1 + MINUS.distance * heightOf(figures) })
+  // A minus stands before the figures, commas reach below them, and all have soft edges.
+  const box = boxAround([...row, ...signs.filter((sign) => isAmong(sign) || isMinus(sign))])
   const [x0, y0] = [Math.max(0, box.x0 - SOFT_EDGE), Math.max(0, box.y0 - SOFT_EDGE)]
   const x1 = Math.min(copy.info.width, box.x1 + SOFT_EDGE)
   const y1 = Math.min(copy.info.height, box.y1 + SOFT_EDGE)
@@ -95,7 +106,7 @@ async function shrunkRow(
   const width = Math.min(info.width, Math.ceil(x1 * scale)) - left
   const height = Math.min(info.height, Math.ceil(y1 * scale)) - top
 
-  const times = COPY.line / Math.max(...row.map(heightOf))
+  const times = LINE / Math.max(...row.map(heightOf))
   const small = { width: Math.ceil(width * times), height: Math.ceil(height * times) }
   const above = Math.floor(((row[0]?.y1 ?? y1) - y0) * scale * (1 - times))
   const input = await sharp(copy.data)
