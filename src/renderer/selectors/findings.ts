@@ -6,7 +6,7 @@ import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
 import { changesOf } from '../../shared/rules/dispute/changes/proposed'
 import { conclusionsCoincide, unheardAuthors } from '../../shared/rules/dispute/reply/conclusions'
-import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/dispute/verdicts/check-verdicts'
+import { allEdits, allFindings, ISSUE_VERDICTS } from '../../shared/rules/dispute/verdicts/check-verdicts'
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
 
@@ -86,7 +86,8 @@ export function findingRows(view: QuestionView, version: VersionState): FindingR
 export function bothFoundNothing(version: VersionState): boolean {
   return SEAT_SLOTS.every((slot) => {
     const check = checkOf(version, slot)
-    if (check === undefined || check.premiseIssue || check.otherwise || proposesEdits(check)) return false
+    if (check === undefined || check.premiseIssue || check.otherwise || allEdits(check).length > 0)
+      return false
     const verdicts = allFindings(check).map(({ verdict }) => verdict)
     return verdicts.includes('supported') && !verdicts.some((verdict) => ISSUE_VERDICTS.has(verdict))
   })
@@ -99,14 +100,10 @@ export function bothFoundNothing(version: VersionState): boolean {
 export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | null {
   const checks = checksOf(version)
   if (checks.some((check) => refutesKeyClaim(version, check))) return 'differ'
-  if (checks.some((check) => proposesEdits(check) || check.otherwise || check.findings.some(isRefutal)))
+  if (checks.some((check) => allEdits(check).length > 0 || check.otherwise || check.findings.some(isRefutal)))
     return null
   const keyClaims = standingClaims(version).filter((entry) => entry.claim.essential)
   return keyClaims.length > 0 && keyClaims.every((entry) => entry.mark === 'agreed') ? 'agree' : null
-}
-
-function proposesEdits({ edits = [], ownEdits = [] }: CrossCheckRecord): boolean {
-  return edits.length + ownEdits.length > 0
 }
 
 /** Once both checks are in, the reply itself says what is open in it. */

@@ -1,8 +1,10 @@
 /** Every text of a version that a model wrote and the window shows: where a link could reach the user. */
+
 import type { DeepSynthesis, SynthesisReview } from '../../../shared/question/answer/deep-synthesis'
 import type { QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
 import type { CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
+import { allEdits } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { decisionTexts } from '../answer/first/decision-conditions'
 import { answerTexts } from '../answer/first/first-answer'
 import { summaryText } from '../answer/summary'
@@ -91,9 +93,7 @@ function checkTexts(check: CrossCheckRecord): MaybeText[] {
       finding.strengthening,
     ]),
     // Of a change that its author refuses, no address is shown.
-    ...[...(check.edits ?? []), ...(check.ownEdits ?? [])].map(({ text, word }) =>
-      word?.right === 'text' ? text : null,
-    ),
+    ...allEdits(check).map(({ text, word }) => (word?.right === 'text' ? text : null)),
     ...challengeTexts(check),
   ]
 }

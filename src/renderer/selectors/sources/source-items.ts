@@ -12,6 +12,7 @@ import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import { idsInBody, idsInText } from '../../../shared/rules/chat-answer-media'
 import { claimById, ownerOfClaim } from '../../../shared/rules/claim-ids'
 import { quotesBehind } from '../../../shared/rules/dispute/reply/reply-quotes'
+import { allEdits } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { textsOf } from '../../../shared/rules/summaries'
 import { plainRemarks } from '../plain-references'
 import { settledClaims } from '../version'
@@ -137,10 +138,9 @@ function correctionQuote({ answer }: VersionState, sourceId: string): SourceItem
 /** What stands for a change that the reply does not have, or an earlier one has: no claim need quote that page. */
 function changeQuote({ versions }: QuestionView, sourceId: string): SourceItem['quote'] {
   const quotes = versions.flatMap(({ crossChecks }) =>
-    SEAT_SLOTS.flatMap((slot) => {
-      const { edits = [], ownEdits = [] } = crossChecks[slot] ?? {}
-      return [...edits, ...ownEdits].flatMap(({ quote }) => quote ?? [])
-    }),
+    SEAT_SLOTS.flatMap((slot) => crossChecks[slot] ?? [])
+      .flatMap(allEdits)
+      .flatMap(({ quote }) => quote ?? []),
   )
   const quote = quotes.findLast((each) => each.sourceId === sourceId && each.found !== undefined)
   if (quote === undefined) return null

@@ -1,5 +1,11 @@
 /** How grave the verdicts of a check are, and what can be read off a whole check by them. */
-import type { CheckFinding, CheckVerdict, ClaimMark, CrossCheckRecord } from '../../../question/checks'
+import type {
+  AnswerEdit,
+  CheckFinding,
+  CheckVerdict,
+  ClaimMark,
+  CrossCheckRecord,
+} from '../../../question/checks'
 
 /** The verdicts that find fault. */
 export const ISSUE_VERDICTS: ReadonlySet<CheckVerdict> = new Set(['incorrect', 'unsupported', 'conditional'])
@@ -51,6 +57,11 @@ export function gravestFirst(findings: readonly CheckFinding[]): CheckFinding[] 
 /** The findings on claims and decision rows, then those on the conclusion. */
 export function allFindings(check: CrossCheckRecord): CheckFinding[] {
   return [...check.findings, ...(check.conclusionFindings ?? [])]
+}
+
+/** What the reviewer would change in the other seat's answer, then in its own. */
+export function allEdits({ edits = [], ownEdits = [] }: CrossCheckRecord): readonly AnswerEdit[] {
+  return [...edits, ...ownEdits]
 }
 
 /** Whether the check came to anything: a verdict, or a change of the answer. */

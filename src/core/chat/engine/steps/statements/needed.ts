@@ -4,6 +4,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import { ownerOfClaim } from '../../../../../shared/rules/claim-ids'
 import { settledTargets } from '../../../../../shared/rules/dispute/notes/settled'
 import { leadingReplies } from '../../../../../shared/rules/dispute/reply/conclusions'
+import { allEdits } from '../../../../../shared/rules/dispute/verdicts/check-verdicts'
 import { present } from '../../../version/version-state'
 
 /**
@@ -15,9 +16,9 @@ export function neededStatements(state: VersionState): readonly SourceStatement[
   if (state.snapshot.tier !== 'quick' || statements.length === 0) return statements
   const settled = settledTargets(state)
   const read = leadingReplies(state).map(({ slot }) => slot)
-  const changed = present(state.crossChecks).flatMap(({ edits = [], ownEdits = [] }) =>
-    [...edits, ...ownEdits].flatMap(({ claimIds = [] }) => claimIds),
-  )
+  const changed = present(state.crossChecks)
+    .flatMap(allEdits)
+    .flatMap(({ claimIds = [] }) => claimIds)
   return statements.filter(
     ({ replaces }) =>
       replaces === null ||

@@ -28,13 +28,10 @@ export function Edits({ view, version }: Props) {
   const points = changePoints(reply, null)
   const editsOf = (those: readonly ChangePoint[]) =>
     those.flatMap(({ edit, consequences }) => [edit, ...consequences])
+  const inReply = editsOf(points.filter(bringsItsWords))
   const lists = [
-    ...[reviewer, author].map((seat) => ({
-      heading: t('chat.reply.edits', { reviewer: seat }),
-      edits: editsOf(points.filter(bringsItsWords)).filter(
-        ({ isOwn = false }) => isOwn === (seat === author),
-      ),
-    })),
+    { heading: t('chat.reply.edits', { reviewer }), edits: inReply.filter(({ isOwn }) => !isOwn) },
+    { heading: t('chat.reply.edits', { reviewer: author }), edits: inReply.filter(({ isOwn }) => isOwn) },
     {
       heading: t('chat.reply.wishes', { reviewer }),
       edits: editsOf(points.filter((point) => !bringsItsWords(point))),
