@@ -10,10 +10,21 @@ import { LINES } from '../lines'
 import { base, when } from './base'
 import { NO_POINTS, numberedPartsLines } from './numbering'
 
-const QUICK_REPLY = `summary.lead is your whole answer, as you would write it to this user in an ordinary chat, in Markdown: first the answer itself, never what you looked up. ${NO_POINTS}`
-const SINGLE_REPLY = `You are the only one answering. summary.lead and analysis are read as one text: your whole answer, as you would write it to this user in an ordinary chat, in Markdown. lead opens it with the answer itself, in one or two sentences, never with what you looked up; analysis carries it on without repeating it (the host keeps at most ${DEPTH_LIMITS.analysisMaxChars} characters), and is "" where nothing is left to say. ${NO_POINTS} Put [S1] right after what that source shows.`
-const ASKED_TEXT =
-  'A text that the user asked for (a message, a letter, a translation, code) is itself the answer: it stands in lead, as a Markdown quote, code in a code block. Around it say only what helps them to use it.'
+const QUICK_REPLY = [
+  'summary.lead is your whole answer, as you would write it to this user in an ordinary chat, in Markdown: first the answer itself, never what you looked up.',
+  NO_POINTS,
+].join(' ')
+const SINGLE_REPLY = [
+  'You are the only one answering.',
+  'summary.lead and analysis are read as one text: your whole answer, as you would write it to this user in an ordinary chat, in Markdown.',
+  `lead opens it with the answer itself, in one or two sentences, never with what you looked up; analysis carries it on without repeating it (the host keeps at most ${DEPTH_LIMITS.analysisMaxChars} characters), and is "" where nothing is left to say.`,
+  NO_POINTS,
+  'Put [S1] right after what that source shows.',
+].join(' ')
+const ASKED_TEXT = [
+  'A text that the user asked for (a message, a letter, a translation, code) is itself the answer: it stands in lead, as a Markdown quote, code in a code block.',
+  'Around it say only what helps them to use it.',
+].join(' ')
 
 export function initialRequest(
   snapshot: QuestionSnapshot,
@@ -45,8 +56,16 @@ export function respondRequest(
 
 export function respondLines(message: UserMessage): string[] {
   return [
-    `The user added message ${message.id}. First note, in a few words each, what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before it was checked, perhaps by another model). unresolved is null: what you would ask the user stands at the end of your answer.`,
-    'Then give your answer. It goes on from what the user has read (shownToUser), though the other seat wrote it: whoever wants a plan changed gets that plan changed, not another one. A reply that claims nothing, as to a word of thanks, has no claims.',
+    [
+      `The user added message ${message.id}.`,
+      'First note, in a few words each, what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before it was checked, perhaps by another model).',
+      'unresolved is null: what you would ask the user stands at the end of your answer.',
+    ].join(' '),
+    [
+      'Then give your answer.',
+      'It goes on from what the user has read (shownToUser), though the other seat wrote it: whoever wants a plan changed gets that plan changed, not another one.',
+      'A reply that claims nothing, as to a word of thanks, has no claims.',
+    ].join(' '),
     LINES.changes,
   ]
 }
@@ -83,13 +102,15 @@ const CLAIMS_OF = Object.freeze({
 
 function claimsLine(budget: ChatBudget): string {
   return [
-    `claims are ${budget.tier === 'single' ? 'what the user can look up' : 'what the other seat checks'}: at most ${budget.claims.max} ${CLAIMS_OF[budget.tier]} on which the answer stands or falls, each in one short sentence that is understood by itself. A text that the user asked for has none.`,
+    `claims are ${budget.tier === 'single' ? 'what the user can look up' : 'what the other seat checks'}: at most ${budget.claims.max} ${CLAIMS_OF[budget.tier]} on which the answer stands or falls, each in one short sentence that is understood by itself.`,
+    'A text that the user asked for has none.',
     ...when(
       budget.tier === 'deep',
       'dimension is "evidence" for a fact that you only remember and a page could settle, else null.',
       'An assumption (kind assumption) is what you take for granted about this user; it is essential where you would advise otherwise without it.',
     ),
-    'evidenceIds names the material or source of a claim, and quotes its words there, character for character. scope and uncertainty are "" where the sentence says enough.',
+    'evidenceIds names the material or source of a claim, and quotes its words there, character for character.',
+    'scope and uncertainty are "" where the sentence says enough.',
     ...when(budget.tier === 'deep', 'decisionConditions is null.'),
   ].join(' ')
 }

@@ -12,28 +12,46 @@ import { DEPTH_LINES } from '../depth-lines'
 import { LINES } from '../lines'
 import { base, when } from './base'
 
-const REVIEW_LINE =
-  'Review peerAnswer for this questionVersion, and recompute every figure. Following a later message instead of the condition it replaced, and keeping to what the user asked for in length, language, form or scope, is no fault; nor is another sound way, reasonable assumption or style.'
+const REVIEW_LINE = [
+  'Review peerAnswer for this questionVersion, and recompute every figure.',
+  'Following a later message instead of the condition it replaced, and keeping to what the user asked for in length, language, form or scope, is no fault; nor is another sound way, reasonable assumption or style.',
+].join(' ')
 
 /** The user reads one of the two quick answers, with what the other seat changed in it and its author agreed to. */
 const EDITS = [
-  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change, and is short and clear by itself: where the author keeps the passage, the user reads text and reason in a small line below it. reason tells the user why, not what to do, in one short sentence, with the figure, rule or cause by which they can see it for themselves, and names what it speaks of. Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
-  'Each edit puts one fact right, with the words that hang on it, such as the "Yes" before it; what stands further on and no longer fits gets an edit too, with the same reason word for word. Two wrong facts in a sentence get an edit each, so that it reads well whichever of them its author takes. An amount that may be taken or paid in part by now is given in all ("7 units in all").',
-  'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and that the answer repeats; a figure that is near enough for what they do stays as it is. Where you now see that ownAnswer is wrong, correct it in the same way, with isOwn true and passage from ownAnswer.summary.',
-  'Add what is missing only where it would change what this user does, at most two things: a caution, a better way with its reason, or what others advise where experts differ on what is safe. passage is then the words that it belongs behind, and text repeats them and goes on.',
+  'edits change the answer itself: text takes the place of passage.',
+  'passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole.',
+  'text fits in there in form and tone, with no word about the change, and is short and clear by itself: where the author keeps the passage, the user reads text and reason in a small line below it.',
+  'reason tells the user why, not what to do, in one short sentence, with the figure, rule or cause by which they can see it for themselves, and names what it speaks of.',
+  'Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
+  'Each edit puts one fact right, with the words that hang on it, such as the "Yes" before it; what stands further on and no longer fits gets an edit too, with the same reason word for word.',
+  'Two wrong facts in a sentence get an edit each, so that it reads well whichever of them its author takes.',
+  'An amount that may be taken or paid in part by now is given in all ("7 units in all").',
+  'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and that the answer repeats; a figure that is near enough for what they do stays as it is.',
+  'Where you now see that ownAnswer is wrong, correct it in the same way, with isOwn true and passage from ownAnswer.summary.',
+  'Add what is missing only where it would change what this user does, at most two things: a caution, a better way with its reason, or what others advise where experts differ on what is safe.',
+  'passage is then the words that it belongs behind, and text repeats them and goes on.',
   'Most answers need no edit: where you would only decide otherwise, sound advice stays as it is.',
   'Each edit says what it rests on: claimIds are the claims that it puts right, ownClaimIds those of ownAnswer that say its new words or that these rest on, and quote is the sentence or the row of a fetched page or a file that proves them, whole and copied character for character ({sourceId, text}), or null.',
 ].join(' ')
 
-const BETTER =
-  'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer) or "other" (peerAnswer), each with your edits in it, or null if they are equally good. The better one is right, says first what this user needs, then all that matters and little else.'
+const BETTER = [
+  'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer) or "other" (peerAnswer), each with your edits in it, or null if they are equally good.',
+  'The better one is right, says first what this user needs, then all that matters and little else.',
+].join(' ')
 
-const OTHERWISE =
-  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is better, and by which fact that they have told or can look up, in one short sentence without a new sum, read behind "would decide otherwise:". null where you would choose the same one, or where the choice matters little to them.'
+const OTHERWISE = [
+  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is better, and by which fact that they have told or can look up, in one short sentence without a new sum, read behind "would decide otherwise:".',
+  'null where you would choose the same one, or where the choice matters little to them.',
+].join(' ')
 
 /** The user reads a draft while it is checked, and may have acted on it by now. */
 const newsLine = (where: string, read: string) =>
-  `${where} has news: null, unless this user, having read ${read} and no further, would come to harm or be left with a wrong answer. Then one short sentence, read before all else, to a user who has by now done all that the answer says: what to do, undo or stop, with amounts that are right after it ("If you've given 3.5 ml, give only 1.5 ml more."), or else what is right. Of several in one answer with the same reason only the first has any.`
+  [
+    `${where} has news: null, unless this user, having read ${read} and no further, would come to harm or be left with a wrong answer.`,
+    `Then one short sentence, read before all else, to a user who has by now done all that the answer says: what to do, undo or stop, with amounts that are right after it ("If you've given 3.5 ml, give only 1.5 ml more."), or else what is right.`,
+    'Of several in one answer with the same reason only the first has any.',
+  ].join(' ')
 
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */
@@ -59,7 +77,10 @@ export function crossCheckRequest(
     ...verdictLines(peerAnswer, budget),
     ...when(
       misquoting.length > 0,
-      `The host did not find the words that these claims quote in the source that they name: ${misquoting.join(', ')}. Look there whether a figure or a word differs.`,
+      [
+        `The host did not find the words that these claims quote in the source that they name: ${misquoting.join(', ')}.`,
+        'Look there whether a figure or a word differs.',
+      ].join(' '),
     ),
     ...when(!deep, EDITS, BETTER, OTHERWISE),
     deep ? newsLine('Each issue', 'peerAnswer.summary') : newsLine('Each edit', 'passage'),
@@ -95,13 +116,25 @@ export function verdictLines(peerAnswer: FirstAnswer, budget: ChatBudget): strin
   const whole =
     budget.tier === 'deep'
       ? 'is this user well served by following it?'
-      : 'with your edits in it, so that what they put right is no fault any more. supported if it can be given to this user so, incorrect if they turn its advice into the opposite, conditional only under a condition that none of them says.'
+      : [
+          'with your edits in it, so that what they put right is no fault any more.',
+          'supported if it can be given to this user so, incorrect if they turn its advice into the opposite, conditional only under a condition that none of them says.',
+        ].join(' ')
   return [
     [
-      `verdicts: one for each of ${targets.join(', ')}, with a reason of one short sentence. ${conclusionId} is the answer as a whole: ${whole}`,
-      'supported: right as far as you know, with or without a page, and for advice, sound for this user. incorrect: wrong. unsupported: neither what you know nor a page bears it out. conditional: right only under a condition that it leaves out. not_checked: you cannot tell.',
+      `verdicts: one for each of ${targets.join(', ')}, with a reason of one short sentence.`,
+      `${conclusionId} is the answer as a whole: ${whole}`,
+      'supported: right as far as you know, with or without a page, and for advice, sound for this user.',
+      'incorrect: wrong.',
+      'unsupported: neither what you know nor a page bears it out.',
+      'conditional: right only under a condition that it leaves out.',
+      'not_checked: you cannot tell.',
     ].join(' '),
-    `issues: one for each incorrect, unsupported or conditional target (at most ${budget.maxIssuesPerSeat}). severity is minor where the mistake changes nothing in what this user learns, decides or does, else material. summary is the fault in at most ${SUMMARY_MAX_CHARS} characters, proposedCorrection the claim as it should read, or null; requiresNewEvidence is true only where a page could settle it.`,
+    [
+      `issues: one for each incorrect, unsupported or conditional target (at most ${budget.maxIssuesPerSeat}).`,
+      'severity is minor where the mistake changes nothing in what this user learns, decides or does, else material.',
+      `summary is the fault in at most ${SUMMARY_MAX_CHARS} characters, proposedCorrection the claim as it should read, or null; requiresNewEvidence is true only where a page could settle it.`,
+    ].join(' '),
     'The user reads your reasons, summaries and corrections: name a claim there by what it says, never by its id, and cite a page as [S1].',
     `premiseIssue: what is right where the question takes something wrong for granted and peerAnswer does not say so, else null.${budget.tier === 'deep' ? '' : ' Where peerAnswer follows it, an edit says so.'}`,
     'sourceSupport: for each fetched source that bears on one of these claims, whether it supports or contradicts it.',

@@ -9,14 +9,41 @@ import { base, wishLines } from './base'
 
 /** Models give way to whoever sounds sure, so they are not told which version is their own, and reason before they decide. */
 const LAST_WORD_LINES = Object.freeze([
-  'draft is a reply to this user, and changes are proposed for it: in each, text would take the place of passage, wherever that stands in draft. reason speaks for text, and so does confirmed: what text rests on and a check has found right. against, where it says anything, speaks for passage. Decide for each which of the two the user should read.',
-  'Decide by what you know and can work out, not by how sure a reason sounds: each may be mistaken, and so may the draft. Work every figure and date out again before you decide, and look at what would happen to somebody who follows the one and the other.',
-  'Where text only goes on from passage, it is right if it is true, fits in there, and would change what this user does; else passage stands as it is. No new words may say more than what is certain or what their quote says.',
-  'quote is a sentence of a page or file that is said to prove text, and found tells whether the host located it there, or null where it could not tell; the words around it are then in sources or in the file. See whether it is about this very matter and still holds: an outdated page is no proof, and neither is a quote whose found is false.',
-  'words: one for each change, with its number. First reason: one short sentence that tells the user why, not what to do, with no word about a draft, a change or a passage; it names what it speaks of, since they may read only one of the two versions. Then right: "text" if the user is better served by the new words, "passage" if by the old ones, "unsure" if you cannot tell or if each says something wrong that matters to this user and that no other change puts right. follows: the number of the change that this one only follows from, so that it is wrong where that one is, or null.',
+  [
+    'draft is a reply to this user, and changes are proposed for it: in each, text would take the place of passage, wherever that stands in draft.',
+    'reason speaks for text, and so does confirmed: what text rests on and a check has found right.',
+    'against, where it says anything, speaks for passage.',
+    'Decide for each which of the two the user should read.',
+  ].join(' '),
+  [
+    'Decide by what you know and can work out, not by how sure a reason sounds: each may be mistaken, and so may the draft.',
+    'Work every figure and date out again before you decide, and look at what would happen to somebody who follows the one and the other.',
+  ].join(' '),
+  [
+    'Where text only goes on from passage, it is right if it is true, fits in there, and would change what this user does; else passage stands as it is.',
+    'No new words may say more than what is certain or what their quote says.',
+  ].join(' '),
+  [
+    'quote is a sentence of a page or file that is said to prove text, and found tells whether the host located it there, or null where it could not tell; the words around it are then in sources or in the file.',
+    'See whether it is about this very matter and still holds: an outdated page is no proof, and neither is a quote whose found is false.',
+  ].join(' '),
+  [
+    'words: one for each change, with its number.',
+    'First reason: one short sentence that tells the user why, not what to do, with no word about a draft, a change or a passage; it names what it speaks of, since they may read only one of the two versions.',
+    'Then right: "text" if the user is better served by the new words, "passage" if by the old ones, "unsure" if you cannot tell or if each says something wrong that matters to this user and that no other change puts right.',
+    'follows: the number of the change that this one only follows from, so that it is wrong where that one is, or null.',
+  ].join(' '),
   LINES.settle,
-  'The other AI may decide otherwise, so write settle whatever you decide. isRisky: whether this user could come to harm, be fined or lose much by going by passage if text were right after all, however sure you are. isTextRisky: the same of going by text if passage were right. fitsEverywhere: whether text, if right at all, is right wherever passage stands in draft; false if it is about something else in one of these places, such as the water beside a dose.',
-  'news, where a change has any, is read before all else by somebody who has by now done all that draft says, if text is right. In words, whatever you decide, news is null to keep that sentence, else the sentence as it should read.',
+  [
+    'The other AI may decide otherwise, so write settle whatever you decide.',
+    'isRisky: whether this user could come to harm, be fined or lose much by going by passage if text were right after all, however sure you are.',
+    'isTextRisky: the same of going by text if passage were right.',
+    'fitsEverywhere: whether text, if right at all, is right wherever passage stands in draft; false if it is about something else in one of these places, such as the water beside a dose.',
+  ].join(' '),
+  [
+    'news, where a change has any, is read before all else by somebody who has by now done all that draft says, if text is right.',
+    'In words, whatever you decide, news is null to keep that sentence, else the sentence as it should read.',
+  ].join(' '),
 ])
 
 export function lastWordRequest(
