@@ -23,10 +23,12 @@ export function onlyOrdersClaims({ phase, snapshot }: Pick<SeatRequest, 'phase' 
   return phase === 'organize' && snapshot.tier === 'quick'
 }
 
-/** A change in a reply, as its author is asked about it. */
+/** A change in a reply, as the seat is asked about it that did not propose it. */
 export type ProposedChange = {
   /** Counts from 1. */
   readonly number: number
+  /** The passage stands in `otherDraft`. */
+  readonly isInOther?: true
   readonly passage: string
   readonly text: string
   readonly reason: string
@@ -85,8 +87,10 @@ export type SeatRequest = {
   /** The question's fence nonce, 12 lower-case hexadecimal digits; closes the statement block. */
   readonly sourceFenceNonce?: string
   readonly ownAnswer?: FirstAnswer
-  /** The reply that the user would read without the changes; both only where its author is asked about them. */
+  /** The seat's own reply, without the changes about which it is asked. */
   readonly draft?: string
+  /** Only where one of them is in the other seat's reply. */
+  readonly otherDraft?: string
   readonly changes?: readonly ProposedChange[]
   readonly analyses?: readonly SeatAnalysis[]
   /** What the host found unfit in the thesis under revision. */

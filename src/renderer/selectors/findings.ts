@@ -4,9 +4,8 @@ import type { CheckFinding, CrossCheckRecord } from '../../shared/question/check
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
-import { changesOf } from '../../shared/rules/dispute/changes/proposed'
 import { conclusionsCoincide, unheardAuthors } from '../../shared/rules/dispute/reply/conclusions'
-import { allEdits, allFindings, ISSUE_VERDICTS } from '../../shared/rules/dispute/verdicts/check-verdicts'
+import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/dispute/verdicts/check-verdicts'
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
 
@@ -86,7 +85,7 @@ export function findingRows(view: QuestionView, version: VersionState): FindingR
 export function bothFoundNothing(version: VersionState): boolean {
   return SEAT_SLOTS.every((slot) => {
     const check = checkOf(version, slot)
-    if (check === undefined || check.premiseIssue || check.otherwise || allEdits(check).length > 0)
+    if (check === undefined || check.premiseIssue || check.otherwise || (check.edits ?? []).length > 0)
       return false
     const verdicts = allFindings(check).map(({ verdict }) => verdict)
     return verdicts.includes('supported') && !verdicts.some((verdict) => ISSUE_VERDICTS.has(verdict))
@@ -100,7 +99,11 @@ export function bothFoundNothing(version: VersionState): boolean {
 export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | null {
   const checks = checksOf(version)
   if (checks.some((check) => refutesKeyClaim(version, check))) return 'differ'
-  if (checks.some((check) => allEdits(check).length > 0 || check.otherwise || check.findings.some(isRefutal)))
+  if (
+    checks.some(
+      (check) => (check.edits ?? []).length > 0 || check.otherwise || check.findings.some(isRefutal),
+    )
+  )
     return null
   const keyClaims = standingClaims(version).filter((entry) => entry.claim.essential)
   return keyClaims.length > 0 && keyClaims.every((entry) => entry.mark === 'agreed') ? 'agree' : null
@@ -161,8 +164,7 @@ export function stopItems(version: VersionState): {
   }
 
   for (const target of unheardAuthors(version)) {
-    const reviewer = changesOf(version, target).length > 0 ? otherSlot(target) : target
-    add({ kind: 'decision', reviewer, target }, false)
+    add({ kind: 'decision', reviewer: otherSlot(target), target }, false)
   }
 
   add({ kind: 'organize' }, answer !== null || version.synthesis !== null)

@@ -143,7 +143,6 @@ function plainVersion(version: VersionState, say: Say, cite: Say): VersionState 
     premiseIssue: sayWhy(each.premiseIssue),
     ...(each.otherwise && { otherwise: sayWhy(each.otherwise) }),
     ...(each.edits && { edits: each.edits.map(edit) }),
-    ...(each.ownEdits && { ownEdits: each.ownEdits.map(edit) }),
     ...(each.conclusionFindings && { conclusionFindings: each.conclusionFindings.map(finding) }),
   })
   const row = (item: QuickItem): QuickItem => ({

@@ -7,14 +7,17 @@ import { leadingReplies } from '../../../src/shared/rules/dispute/reply/conclusi
 import { beginningOf } from '../../../src/shared/rules/dispute/reply/wishes'
 import { QuestionRun, type RunSetup } from './question-run'
 
-type Correction = Pick<AnswerEdit, 'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'quote' | 'news'> & {
-  /** What the author of the changed reply says of it; it agrees unless told otherwise. */
+type Correction = Pick<
+  AnswerEdit,
+  'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'ownPassage' | 'quote' | 'news'
+> & {
+  /** What the other seat says of it; it agrees unless told otherwise. */
   readonly word?: AuthorsWord['right']
   /** Whether it is about the passage wherever that stands; it is unless told otherwise. */
   readonly fitsEverywhere?: boolean
   /** The number of the change, from 1, that it follows from. */
   readonly follows?: number
-  /** With which version the author says that the user could come to harm, if the other one is right. */
+  /** With which version it says that the user could come to harm, if the other one is right. */
   readonly risky?: 'passage' | 'text' | 'both'
   /** Why the new words are better. */
   readonly reason?: string
@@ -86,7 +89,8 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       better,
       otherwise,
     }))
-    const changes = [...(parts[otherSlot(slot)].edits ?? []), ...ownEdits]
+    const others = parts[otherSlot(slot)]
+    const changes = [...(others.edits ?? []), ...(others.ownEdits ?? [])]
     run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
       words: changes.map(({ text, word = 'text', follows = null, risky, fitsEverywhere = true }, place) => ({
         number: place + 1,

@@ -31,7 +31,7 @@ export function parseEdits(
   reviewer: SeatSlot,
   scope: EditScope,
   diagnostics: Diagnostic[],
-): Pick<CrossCheckRecord, 'edits' | 'ownEdits' | 'better' | 'otherwise'> {
+): Pick<CrossCheckRecord, 'edits' | 'better' | 'otherwise'> {
   const note = (detail: string) => diagnostics.push({ code: 'edits_dropped', slot: reviewer, detail })
   const read = readReply(editsReplySchema, reply)
   if (!read.success) note(read.issues[0]?.path.join('.') ?? 'unusable')
@@ -39,27 +39,30 @@ export function parseEdits(
   const editsOf = (isOwn: boolean): AnswerEdit[] => {
     const edits = given.filter((edit) => edit.isOwn === isOwn).flatMap(withClaims)
     if (edits.length > EDITS_MAX) note(`${edits.length}; kept ${EDITS_MAX}`)
-    return edits.slice(0, EDITS_MAX).map(({ isOwn: _, claimIds, ownClaimIds, quote, ...edit }) => {
-      // Whoever corrects itself may name the corrected claims as its own ones.
-      const both = [...claimIds, ...ownClaimIds]
-      return {
-        ...edit,
-        claimIds: isOwn
-          ? both.filter((id) => scope.ownIds.has(id))
-          : claimIds.filter((id) => scope.peerIds.has(id)),
-        ownClaimIds: isOwn
-          ? both.filter((id) => scope.peerIds.has(id))
-          : ownClaimIds.filter((id) => scope.ownIds.has(id)),
-        quote: quote && quoteIn(quote, scope),
-      }
-    })
+    return edits
+      .slice(0, EDITS_MAX)
+      .map(({ isOwn: _, ownPassage, claimIds, ownClaimIds, quote: given, ...edit }) => {
+        const quote = given && quoteIn(given, scope)
+        if (!isOwn) {
+          const ids = {
+            claimIds: claimIds.filter((id) => scope.peerIds.has(id)),
+            ownClaimIds: ownClaimIds.filter((id) => scope.ownIds.has(id)),
+          }
+          return { ...edit, ...ids, quote, ...(ownPassage && { ownPassage }) }
+        }
+        // Whoever corrects itself may name the corrected claims as its own ones.
+        const both = [...claimIds, ...ownClaimIds]
+        const ids = {
+          claimIds: both.filter((id) => scope.ownIds.has(id)),
+          ownClaimIds: both.filter((id) => scope.peerIds.has(id)),
+        }
+        return { ...edit, ...ids, quote, isOwn }
+      })
   }
-  const ownEdits = editsOf(true)
   const preference = readReply(betterReplySchema, reply)
   const decision = readReply(otherwiseReplySchema, reply)
   return {
-    edits: editsOf(false),
-    ...(ownEdits.length > 0 && { ownEdits }),
+    edits: [...editsOf(false), ...editsOf(true)],
     better: preference.success ? preference.data.better : null,
     ...(decision.success && decision.data),
   }
@@ -87,8 +90,11 @@ export function withGrounds(
     const [only] = found.find((claims) => claims.length === 1) ?? []
     return only && wrong.has(only.claimId) ? [only.claimId] : []
   }
-  const edits = (check.edits ?? []).map((edit) => {
-    const twin = rival.ownEdits?.find((own) => areOne(own, edit))
+  const edits = (check.edits ?? []).flatMap((edit) => {
+    const twin = rival.edits?.find((other) => other.isOwn !== edit.isOwn && areOne(other, edit))
+    // What both put right is told once, as the other seat's.
+    if (edit.isOwn)
+      return twin ? [] : { ...edit, claimIds: correctedBy(edit, answers[check.reviewer].claims) }
     const given = { ...edit, ...(twin && { quote: edit.quote ?? twin.quote, news: edit.news ?? twin.news }) }
     const { gone, fresh } = differenceOf(edit)
     if (gone === '') return given
@@ -100,11 +106,7 @@ export function withGrounds(
       ownClaimIds: ownClaimIds.length > 0 || fresh === '' ? ownClaimIds : contested(rival, text, fresh),
     }
   })
-  // What both put right is told once, as the other seat's.
-  const ownEdits = (check.ownEdits ?? [])
-    .filter((own) => !rival.edits?.some((edit) => areOne(own, edit)))
-    .map((own) => ({ ...own, claimIds: correctedBy(own, answers[check.reviewer].claims) }))
-  return { ...check, edits, ...(check.ownEdits && { ownEdits }) }
+  return { ...check, edits }
 }
 
 /** Whether both change the same words of a reply alike, the one perhaps with more words around them. */

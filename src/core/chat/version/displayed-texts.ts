@@ -4,7 +4,6 @@ import type { DeepSynthesis, SynthesisReview } from '../../../shared/question/an
 import type { QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
 import type { CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
-import { allEdits } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { decisionTexts } from '../answer/first/decision-conditions'
 import { answerTexts } from '../answer/first/first-answer'
 import { summaryText } from '../answer/summary'
@@ -93,7 +92,7 @@ function checkTexts(check: CrossCheckRecord): MaybeText[] {
       finding.strengthening,
     ]),
     // Of a change that its author refuses, no address is shown.
-    ...allEdits(check).map(({ text, word }) => (word?.right === 'text' ? text : null)),
+    ...(check.edits ?? []).map(({ text, word }) => (word?.right === 'text' ? text : null)),
     ...challengeTexts(check),
   ]
 }

@@ -103,6 +103,7 @@ function requestBody(request: SeatRequest) {
     analyses: request.analyses,
     ownAnswer: request.ownAnswer && seatAnswer(request.ownAnswer),
     draft: request.draft,
+    otherDraft: request.otherDraft,
     changes: request.changes,
     hostItems: request.hostItems,
   }

@@ -70,6 +70,7 @@ const editReplySchema = z.object({
   news: textOrNull,
   claimIds: textList,
   ownClaimIds: textList,
+  ownPassage: textOrNull,
   quote: z.object({ sourceId: z.string(), text: z.string() }).nullable().default(null),
 })
 
@@ -137,6 +138,7 @@ export const editsReplySchema = z.object({
         news: newsReply,
         claimIds: textList.catch([]),
         ownClaimIds: textList.catch([]),
+        ownPassage: textOrNothing,
         quote: editReplySchema.shape.quote.catch(null),
       }),
     )

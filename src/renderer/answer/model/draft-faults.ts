@@ -3,7 +3,7 @@ import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
-import { changesToHear } from '../../../shared/rules/dispute/changes/proposed'
+import { changesIn } from '../../../shared/rules/dispute/changes/proposed'
 import { type DraftFault, faultsOfDraft } from '../../../shared/rules/dispute/notes/draft-faults'
 import { authorsToHear } from '../../../shared/rules/dispute/reply/conclusions'
 import { firstInSight } from '../../../shared/rules/what-was-read'
@@ -63,7 +63,7 @@ export function faultsBelow(
 /** Whether its author is still being asked about what somebody who has acted on the draft would have to be told. */
 export function isNewsAwaited(view: QuestionView, version: VersionState, isAwaited: boolean): boolean {
   const [first] = draftsInMind(version)
-  if (first === undefined || !changesToHear(version, first).some(({ news }) => news)) return false
+  if (first === undefined || !changesIn(version, first).some(({ news }) => news)) return false
   return isBeingAsked(view, version, first, isAwaited)
 }
 
@@ -77,11 +77,11 @@ function draftsInMind(version: VersionState): readonly SeatSlot[] {
   return [...new Set(drafts.flatMap((slot) => slot ?? []))]
 }
 
-/** Until its author has spoken, or can't any more, a quick draft may be right in what the other AI calls wrong. */
+/** Until the one AI has spoken, or can't any more, a quick draft may be right in what the other one calls wrong. */
 function isBeingAsked(
   view: QuestionView,
   version: VersionState,
-  author: SeatSlot,
+  slot: SeatSlot,
   isAwaited: boolean,
 ): boolean {
   const { snapshot, checked, crossChecks } = version
@@ -92,9 +92,11 @@ function isBeingAsked(
     const hasBoth = SEAT_SLOTS.every((slot) => crossChecks[slot] !== undefined)
     return isAwaited && (hasBoth || callsOf('cross_check').some(isRunning))
   }
-  if (!authorsToHear(version).includes(author)) return false
-  const words = callsOf('source_confirm').filter(({ slot }) => slot === author)
-  return words.length === 0 ? isAwaited : words.some(isRunning)
+  const judges = new Set(changesIn(version, slot).map(({ isOwn }) => (isOwn ? otherSlot(slot) : slot)))
+  return authorsToHear(version).some((judge) => {
+    const words = callsOf('source_confirm').filter((call) => call.slot === judge)
+    return judges.has(judge) && (words.length === 0 ? isAwaited : words.some(isRunning))
+  })
 }
 
 function faultsOf(

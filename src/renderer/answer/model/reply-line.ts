@@ -87,7 +87,9 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     return by === slot && essential && kind !== 'assumption' && isUnjudged
   })
   const isCorrected = edits.some(({ kind, isOwn }) => kind === 'corrected' && !isOwn)
-  const key = isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
+  // Nobody could be asked about what its author has put right.
+  const isUnheard = edits.some((edit) => edit.isOwn && !hasSpoken(edit))
+  const key = isUnheard ? 'partly' : isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
   const text = t(`chat.reply.${key}`, { owner, reviewer })
   return { text: reversalsOf(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }
 }

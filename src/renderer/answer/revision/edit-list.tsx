@@ -82,7 +82,7 @@ function Change({ kind, passage: written, text: proposed }: ShownEdit) {
   )
 }
 
-/** Why the one would change it, what the author says where it does not agree, and the words that prove it. */
+/** Why the one would change it, what the other one says where it does not agree, and the words that prove it. */
 function notesOn(
   t: Translate,
   view: QuestionView,
@@ -90,11 +90,11 @@ function notesOn(
   { slot, isOwn, kind, reason, word, quote }: ShownEdit,
 ): string[] {
   const file = version.snapshot.materials.find(({ id }) => id === quote?.sourceId)
-  const reviewer = seatProduct(view, version, isOwn ? slot : otherSlot(slot), 'check')
+  const [judge, proposer] = isOwn ? [otherSlot(slot), slot] : [slot, otherSlot(slot)]
   const proof = withoutAddresses(foldSpace(quote?.text ?? ''))
   const notes = [
-    reason && reviewer + t('chat.colon') + reason,
-    IN_TEXT.has(kind) ? '' : authorsReply(t, seatProduct(view, version, slot), word),
+    reason && seatProduct(view, version, proposer, 'check') + t('chat.colon') + reason,
+    IN_TEXT.has(kind) ? '' : authorsReply(t, seatProduct(view, version, judge), word),
     quote?.found && file ? t('chat.quick.fileQuote', { text: proof, title: file.title }) : '',
     quote?.found && !file ? `${t('chat.detail.quote', { text: proof })} [${quote.sourceId}]` : '',
   ]

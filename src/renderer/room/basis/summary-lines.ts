@@ -113,16 +113,23 @@ function checkResult(t: Translate, version: VersionState, check: CrossCheckRecor
   )
 }
 
-function editsPart(t: Translate, { edits = [] }: CrossCheckRecord): string {
-  return edits.length > 0 ? t('chat.summary.edits', { n: edits.length }) : ''
+function editsPart(t: Translate, check: CrossCheckRecord): string {
+  const n = changesIn(check)
+  return n > 0 ? t('chat.summary.edits', { n }) : ''
+}
+
+/** Of the other seat's answer. */
+function changesIn({ edits = [] }: CrossCheckRecord): number {
+  return edits.filter(({ isOwn }) => !isOwn).length
 }
 
 /** Empty for a check saved before conclusions were checked. */
-function conclusionPart(t: Translate, { conclusionFindings, edits }: CrossCheckRecord): string {
+function conclusionPart(t: Translate, check: CrossCheckRecord): string {
+  const { conclusionFindings } = check
   if (conclusionFindings === undefined) return ''
   const gravest = COUNTED_VERDICTS.find((verdict) => verdict === conclusionFindings[0]?.verdict)
   // A quick answer is judged with the changes in it.
-  if (gravest === 'supported' && edits?.length) return t('chat.summary.conclusion.supportedSo')
+  if (gravest === 'supported' && changesIn(check) > 0) return t('chat.summary.conclusion.supportedSo')
   return t(`chat.summary.conclusion.${gravest ?? 'none'}`)
 }
 

@@ -228,7 +228,7 @@ describe('while a version runs', () => {
 
 it.each([
   ['B', /^Cross-check not finished.+Here is the analysis.+Not doneClaude's decision on GPT's changes · Org/],
-  ['A', /^Cross-check not finished.+Not doneClaude's decision on Claude's changes · Org/],
+  ['A', /^Cross-check not finished.+Not doneGPT's decision on Claude's changes · Org/],
   [null, /^Details not arranged yet.+The answer stands as it was checked.+Not doneOrganising/],
 ] as const)(
   'after a stop says how far the reply was checked; its author has yet to decide on changes by %s',

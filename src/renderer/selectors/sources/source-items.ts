@@ -12,7 +12,6 @@ import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import { idsInBody, idsInText } from '../../../shared/rules/chat-answer-media'
 import { claimById, ownerOfClaim } from '../../../shared/rules/claim-ids'
 import { quotesBehind } from '../../../shared/rules/dispute/reply/reply-quotes'
-import { allEdits } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { textsOf } from '../../../shared/rules/summaries'
 import { plainRemarks } from '../plain-references'
 import { settledClaims } from '../version'
@@ -139,7 +138,7 @@ function correctionQuote({ answer }: VersionState, sourceId: string): SourceItem
 function changeQuote({ versions }: QuestionView, sourceId: string): SourceItem['quote'] {
   const quotes = versions.flatMap(({ crossChecks }) =>
     SEAT_SLOTS.flatMap((slot) => crossChecks[slot] ?? [])
-      .flatMap(allEdits)
+      .flatMap(({ edits = [] }) => edits)
       .flatMap(({ quote }) => quote ?? []),
   )
   const quote = quotes.findLast((each) => each.sourceId === sourceId && each.found !== undefined)

@@ -1,4 +1,4 @@
-/** The request in which the author of a reply has the last word on what the other seat would change in it. */
+/** The request in which a seat has the last word on what the other one would change in the two replies. */
 import type { ChatBudget } from '../../../../shared/question/budget'
 import type { AnswerEdit, CheckFinding } from '../../../../shared/question/checks'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
@@ -10,13 +10,13 @@ import { base, wishLines } from './base'
 /** Models give way to whoever sounds sure, so they are not told which version is their own, and reason before they decide. */
 const LAST_WORD_LINES = Object.freeze([
   [
-    'draft is a reply to this user, and changes are proposed for it: in each, text would take the place of passage, wherever that stands in draft.',
+    'draft is a reply to this user, and changes are proposed for it: in each, text would take the place of passage, wherever that stands in draft or, if isInOther is true, in otherDraft, another reply to them.',
     'reason speaks for text, and so does confirmed: what text rests on and a check has found right.',
     'against, where it says anything, speaks for passage.',
     'Decide for each which of the two the user should read.',
   ].join(' '),
   [
-    'Decide by what you know and can work out, not by how sure a reason sounds: each may be mistaken, and so may the draft.',
+    'Decide by what you know and can work out, not by how sure a reason sounds: each may be mistaken, and so may a draft.',
     'Work every figure and date out again before you decide, and look at what would happen to somebody who follows the one and the other.',
   ].join(' '),
   [
@@ -38,10 +38,10 @@ const LAST_WORD_LINES = Object.freeze([
     'The other AI may decide otherwise, so write settle whatever you decide.',
     'isRisky: whether this user could come to harm, be fined or lose much by going by passage if text were right after all, however sure you are.',
     'isTextRisky: the same of going by text if passage were right.',
-    'fitsEverywhere: whether text, if right at all, is right wherever passage stands in draft; false if it is about something else in one of these places, such as the water beside a dose.',
+    'fitsEverywhere: whether text, if right at all, is right wherever passage stands in its draft; false if it is about something else in one of these places, such as the water beside a dose.',
   ].join(' '),
   [
-    'news, where a change has any, is read before all else by somebody who has by now done all that draft says, if text is right.',
+    'news, where a change has any, is read before all else by somebody who has by now done all that its draft says, if text is right.',
     'In words, whatever you decide, news is null to keep that sentence, else the sentence as it should read.',
   ].join(' '),
 ])
@@ -49,24 +49,30 @@ const LAST_WORD_LINES = Object.freeze([
 export function lastWordRequest(
   snapshot: QuestionSnapshot,
   author: SeatSlot,
-  draft: string,
+  { draft, otherDraft }: Readonly<Record<'draft' | 'otherDraft', string>>,
   changes: readonly ProposedChange[],
   sources: readonly SeatSourceEntry[],
   budget: ChatBudget,
 ): SeatRequest {
   const lines = [...wishLines(snapshot), ...LAST_WORD_LINES]
-  return { ...base(snapshot, author, 'source_confirm', budget, sources, lines), draft, changes }
+  return {
+    ...base(snapshot, author, 'source_confirm', budget, sources, lines),
+    draft,
+    ...(changes.some(({ isInOther }) => isInOther) && { otherDraft }),
+    changes,
+  }
 }
 
 /** `place` is that of the edit in its list, from 0. */
 export function proposedChange(
-  { passage, text, reason, news = null, quote }: AnswerEdit,
+  { isOwn, passage, text, reason, news = null, quote }: AnswerEdit,
   place: number,
   objections: readonly CheckFinding[],
   confirmed: readonly string[],
 ): ProposedChange {
   return {
     number: place + 1,
+    ...(isOwn && { isInOther: true }),
     passage,
     text,
     reason,

@@ -5,6 +5,7 @@ import { waitingOffers } from '../../organise/fallback'
 import { refusalDetail } from '../validation/refusal'
 import { validateCommonSaved, validateCopy } from '../validation/saved-question'
 import { degradedView } from './degraded-view'
+import { withListedEdits } from './listed-edits'
 import { validateCopiedSources, validateLocalMaterials } from './local-files'
 import { asPriced } from './priced-question'
 import type { NoteRefusal } from './refusal-notes'
@@ -24,9 +25,11 @@ export function assessStored(stored: QuestionView, host: StoredAssessHost): Ques
   const reason = refusalOf(view, host)
   if (reason === null) return asResumable(view)
 
-  const refused = { ...view, run: { ...view.run, notResumableReason: reason, offers: [], resumable: false } }
   // With every other reason the state itself is sound, and is shown as it is.
-  if (reason !== 'state_unreadable' && reason !== 'seat_pair_invalid') return refused
+  const isSound = reason !== 'state_unreadable' && reason !== 'seat_pair_invalid'
+  const shown = isSound ? withListedEdits(view) : view
+  const refused = { ...shown, run: { ...view.run, notResumableReason: reason, offers: [], resumable: false } }
+  if (isSound) return refused
 
   const degraded = degradedView(view)
   if (degraded !== null) return { ...refused, degraded }

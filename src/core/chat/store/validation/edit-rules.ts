@@ -22,6 +22,8 @@ export const edit: Shape<AnswerEdit> = {
   news: optional(nullable(text)),
   claimIds: optional(texts),
   ownClaimIds: optional(texts),
+  isOwn: optional(boolean),
+  ownPassage: optional(nullable(text)),
   quote: optional(nullable(shaped<EditQuote>({ sourceId: text, text, found: optional(boolean) }))),
   word: optional(
     shaped<AuthorsWord>({
@@ -40,7 +42,6 @@ export const storedEdit: Shape<StoredEdit> = {
   ...edit,
   slot,
   kind: oneOf('corrected', 'added', 'unplaced', 'open', 'careful', 'below'),
-  isOwn: optional(boolean),
   isRead: optional(boolean),
   around: optional(both(listOf(text, 2), (words) => Array.isArray(words) && words.length === 2)),
 }

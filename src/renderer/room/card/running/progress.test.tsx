@@ -47,7 +47,7 @@ it.each([{ ownEdits: [] }, { ownEdits: [{ passage: 'now', text: 'soon' }] }])(
     const view = run.view()
     const version = view.versions[0] as VersionState
     const { container } = render(<Progress view={view} version={version} stage="organizing" />)
-    expect(container.textContent).toBe('Claude is still thinking it over')
+    expect(container.textContent).toBe('GPT is still thinking it over')
   },
 )
 

@@ -56,7 +56,8 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
 
 /** What the other seat would change in the reply that is in view, whichever will be read in the end. */
 function changesOfDraft(version: VersionState, slot: SeatSlot): readonly ChangePoint[] {
-  return changePoints({ slot, edits: editedReply(version, slot, null).edits }, null)
+  const edits = editedReply(version, slot, null).edits.filter(({ isOwn }) => !isOwn)
+  return changePoints({ slot, edits }, null)
 }
 
 /** Whether a seat would change what the other one said, and not only add to it. */
@@ -76,7 +77,7 @@ function standingText(
   const [awaited, other] = unheard
   if (isBeingDecided(view, version) && awaited !== undefined) {
     if (other !== undefined && differ(version)) return t('chat.run.secondThoughts')
-    // An author may only be asked about what it would put right itself.
+    // A seat may only be asked about what the other one would put right in its own reply.
     const areSuggested = unheard.every((slot) => changesOf(version, slot).length > 0)
     if (other !== undefined && areSuggested) return t('chat.run.lastWords')
     const author = seatProduct(view, version, awaited)

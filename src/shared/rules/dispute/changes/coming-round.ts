@@ -6,7 +6,14 @@ import { textsOf } from '../../summaries'
 import { isContested, refutes } from '../verdicts/check-verdicts'
 import { differenceOf, timesIn } from './difference'
 import { bringingIn, oppositionIn } from './facts'
-import { changesOf, isInBeginning, objectionsTo, openingChanges, writtenSummary } from './proposed'
+import {
+  changesOf,
+  isInBeginning,
+  objectionsTo,
+  openingChanges,
+  proposalsOf,
+  writtenSummary,
+} from './proposed'
 import { remembered } from './remembered'
 import { editsThatAre, upheldEdits, yieldsOn } from './second-thoughts'
 
@@ -51,7 +58,7 @@ export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
  */
 const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
   const rivals = changesOf(version, otherSlot(slot))
-  const refused = rivals.filter((rival) => !yieldsOn(rival, rivals))
+  const refused = rivals.filter((rival) => !yieldsOn(rival, proposalsOf(version, slot)))
   const isOwnView = ({ ownClaimIds = [] }: AnswerEdit) =>
     refused.some(({ claimIds = [] }) =>
       claimIds.length > 0 ? ownClaimIds.some((id) => claimIds.includes(id)) : ownClaimIds.length > 0,

@@ -3,7 +3,7 @@ import { FIGURE } from '../../../markdown/figures'
 import { asTyped } from '../../../markdown/passages'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
-import { SEAT_SLOTS } from '../../../question/vocabulary'
+import { SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { claimById } from '../../claim-ids'
 import { textsOf } from '../../summaries'
 import {
@@ -12,16 +12,19 @@ import {
   differenceOf,
   says,
   timesIn,
+  turnsRound,
   undoEachOther,
   wordsIn,
 } from './difference'
-import { changesOf, openingChanges, writtenSummary } from './proposed'
+import { changesIn, writtenSummary } from './proposed'
 import { remembered } from './remembered'
 
 /** One thing that a change says otherwise. */
 type Fact = Difference &
   Required<Pick<AnswerEdit, 'claimIds' | 'ownClaimIds'>> & {
     readonly edit: AnswerEdit
+    /** In whose reply. */
+    readonly slot: SeatSlot
     readonly isOpening: boolean
     /** The words that go say something else in the same reply too. */
     readonly isRepeated: boolean
@@ -47,12 +50,19 @@ export function bringingIn(version: VersionState) {
 
 /** Their claims decide that and, where these don't tell, their words: "not allowed" brings in no "allowed". */
 function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
+  if (one.slot === other.slot) return false
   // An AI may name its own claim beside a third answer too.
   if (countOtherwise(one.fresh, other.gone)) return false
   if (sharedClaims(one, other) !== null) return restsOn(version, one, other)
   // The "No" with which a reply begins says nothing without the words behind it.
   if (one.isOpening && other.isOpening) return says(wordsIn(other.edit.passage), wordsIn(one.edit.text))
   return says(other.gone, one.fresh)
+}
+
+function areInOnePlace(one: Fact, other: Fact): boolean {
+  const isEitherIn = (...[words, others]: readonly [string, string]) =>
+    says(words, others) || says(others, words)
+  return isEitherIn(one.edit.passage, other.edit.passage) && isEitherIn(one.gone, other.gone)
 }
 
 function saySame(...both: readonly [string, string]): boolean {
@@ -81,16 +91,17 @@ const factsOf = remembered((version, slot) => {
     const found = inFull.length > 0 ? inFull : ids.filter((id) => says(textOf(id), words))
     return found.length > 0 ? found : ids
   }
-  const opening = openingChanges(version, slot)
-  const timesInReply = timesIn(textsOf(writtenSummary(version, slot)).join('\n'))
-  const edits = changesOf(version, slot)
+  const written = writtenSummary(version, slot)
+  const timesInReply = timesIn(textsOf(written).join('\n'))
+  const edits = changesIn(version, slot)
   return edits.map((edit): readonly [AnswerEdit, readonly Fact[]] => {
     const times = edit.word?.fitsEverywhere ? timesInReply(edit.passage) : 1
-    const isOpening = opening.includes(edit)
+    const isOpening = turnsRound(written.lead, edit)
     const facts = changedClauses(edit).map((clause) => {
       const { gone, fresh } = differenceOf(clause)
       return {
         edit,
+        slot,
         gone,
         fresh,
         claimIds: saying(clause.passage, gone, edit.claimIds),
@@ -104,12 +115,13 @@ const factsOf = remembered((version, slot) => {
 })
 
 /**
- * Whether the second change puts right what the first one, of the other reply, is about. Their claims decide that. Where
- * these don't tell, both turn their reply round, or the one would write what the other takes out.
+ * Whether the second change puts right what the first one is about: in the same reply the same words. In the other one their
+ * claims decide that and, where these don't tell, both turn their reply round, or the one would write what the other takes out.
  */
 function areOne(version: VersionState, one: Fact, other: Fact): boolean {
   // Whoever lets something be added has not given up its own words.
   if (other.gone === '') return false
+  if (one.slot === other.slot) return one.gone !== '' && areInOnePlace(one, other)
   if (restsOn(version, one, other) || restsOn(version, other, one)) return true
   if (areApart(one, other) || other.isRepeated) return false
   return (one.isOpening && other.isOpening) || undoEachOther(one, other)

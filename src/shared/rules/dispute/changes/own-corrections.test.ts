@@ -4,7 +4,10 @@ import {
   type Part,
   readOf,
 } from '../../../../../test/support/questions/corrected-question'
+import { withoutDoubts } from '../../../markdown/doubt-lines'
+import { faultsOfDraft } from '../notes/draft-faults'
 import { settledTargets } from '../notes/settled'
+import { leadingReplies } from '../reply/conclusions'
 
 const WRONG = 'The pass runs out on 19 January 2027.'
 const RIGHT = 'The pass runs out on 19 January 2026.'
@@ -12,119 +15,156 @@ const YEAR = { passage: '2027', text: '2026', claimIds: ['A.c1.v1'] }
 const QUOTE = { sourceId: 'https://passes.example/end', text: 'Passes of this kind end on 19 January 2026.' }
 const PAGES = { [QUOTE.sourceId]: `About passes. ${QUOTE.text} Bring it along.` }
 
-/** Seat A finds the page while it checks; its own reply is the one that is read. */
+/** Seat A puts its own reply right while it checks; that one is read. */
 it.each<[what: string, a: Partial<Part>, b: Partial<Part>, read: string, claim: string | undefined]>([
-  ['it stands by it', { ownEdits: [YEAR] }, { calls: { 'A.c1.v1': 'not_checked' } }, RIGHT, 'amended'],
   [
-    'it takes it back when it is asked',
-    { ownEdits: [{ ...YEAR, word: 'passage' }] },
-    { calls: { 'A.c1.v1': 'not_checked' } },
-    WRONG,
-    undefined,
-  ],
-  ['the other one found the old words right', { ownEdits: [YEAR] }, {}, WRONG, undefined],
-  [
-    'the other one found them right, and was convinced in its own reply',
-    { ownEdits: [YEAR], edits: [{ ...YEAR, claimIds: ['B.c1.v1'] }] },
-    {},
-    RIGHT,
-    'amended',
-  ],
-  [
-    'the other one found them right, and refuses the same in its own reply',
-    { ownEdits: [YEAR], edits: [{ ...YEAR, claimIds: ['B.c1.v1'], word: 'passage' }] },
-    {},
-    WRONG,
-    undefined,
-  ],
-  [
-    'the other one was convinced by the same quote, in other words',
-    {
-      ownEdits: [{ ...YEAR, quote: QUOTE }],
-      edits: [{ passage: 'on 19 January 2027', text: 'this January', claimIds: ['B.c1.v1'], quote: QUOTE }],
-    },
-    {},
-    RIGHT,
-    'amended',
-  ],
-  [
-    'the other one was convinced of the same date in full',
-    {
-      ownEdits: [YEAR],
-      edits: [{ passage: '19 January 2027', text: '19 January 2026', claimIds: ['B.c1.v1'] }],
-    },
-    {},
-    RIGHT,
-    'amended',
-  ],
-  [
-    'the other one did not judge them, and refuses the same in its own reply',
-    { ownEdits: [YEAR], edits: [{ ...YEAR, claimIds: ['B.c1.v1'], word: 'passage' }] },
-    { calls: { 'A.c1.v1': 'not_checked' } },
-    WRONG,
-    undefined,
-  ],
-  [
-    'the other one would have come round to the old words, and gives that up',
+    'the other one agrees, though it had found the old words right',
     { ownEdits: [YEAR] },
-    { says: RIGHT, ownEdits: [{ passage: '2026', text: '2027', word: 'passage' }] },
+    {},
     RIGHT,
     'amended',
   ],
   [
-    'it names no claim',
-    { ownEdits: [{ passage: '2027', text: '2026' }] },
-    { calls: { 'A.c1.v1': 'not_checked' } },
+    'it agrees, and to the same in its own reply, in other words',
+    {
+      ownEdits: [{ ...YEAR, reason: 'So the page says.' }],
+      edits: [{ passage: 'on 19 January 2027', text: 'this January', claimIds: ['B.c1.v1'] }],
+    },
+    {},
     RIGHT,
     'amended',
   ],
+  ['it refuses', { ownEdits: [{ ...YEAR, word: 'passage' }] }, {}, WRONG, undefined],
+  ['it cannot tell', { ownEdits: [{ ...YEAR, word: 'unsure' }] }, {}, WRONG, undefined],
   [
-    'it names a claim too many, which is right',
+    'it refuses, though the new words only go on',
+    { ownEdits: [{ passage: '2027.', text: '2027. Travel on it until March.', word: 'passage' }] },
+    {},
+    WRONG,
+    undefined,
+  ],
+  ['no claim is named', { ownEdits: [{ passage: '2027', text: '2026' }] }, {}, RIGHT, 'amended'],
+  [
+    'a claim too many is named, which is right',
     { claims: [WRONG, 'It is blue.'], ownEdits: [{ ...YEAR, claimIds: ['A.c1.v1', 'A.c2.v1'] }] },
-    { calls: { 'A.c1.v1': 'not_checked' } },
+    {},
     RIGHT,
     'amended',
   ],
   [
-    'the other one has corrected the same words',
+    'the other one has corrected the same words alike',
     { ownEdits: [YEAR] },
     { calls: { 'A.c1.v1': 'incorrect' }, edits: [YEAR] },
     RIGHT,
     'corrected',
   ],
-  ['nobody says anything', {}, {}, WRONG, undefined],
+  [
+    'the other one gives up its own words for the same place',
+    { ownEdits: [YEAR] },
+    { calls: { 'A.c1.v1': 'incorrect' }, edits: [{ ...YEAR, text: '2028', word: 'passage' }] },
+    RIGHT,
+    'amended',
+  ],
+  [
+    'its author gives it up for the words of the other one',
+    { ownEdits: [{ ...YEAR, text: '2028', word: 'passage' }] },
+    { calls: { 'A.c1.v1': 'incorrect' }, edits: [YEAR] },
+    RIGHT,
+    'corrected',
+  ],
+  [
+    'the other one would have come round to the old words, and gives that up',
+    { ownEdits: [YEAR] },
+    { says: RIGHT, ownEdits: [{ passage: '2026', text: '2027', claimIds: ['B.c1.v1'] }] },
+    RIGHT,
+    'amended',
+  ],
 ])('an AI puts its own reply right: %s', async (_, a, b, read, claim) => {
-  const run = correctedQuestion({ says: WRONG, ...a }, { says: WRONG, ...b }, { pages: PAGES })
+  const run = correctedQuestion({ says: WRONG, ...a }, { says: WRONG, ...b })
   await run.engine.run()
   expect(readOf(run)).toEqual([[read], expect.anything()])
   expect(settledTargets(run.version).get('A.c1.v1')).toBe(claim)
 })
 
+it.each([
+  ['enters with the words of a page', { ...YEAR, quote: QUOTE }, RIGHT],
+  ['stays out without', YEAR, WRONG],
+  [
+    'stays out with words that the page does not have',
+    { ...YEAR, quote: { ...QUOTE, text: 'It ends in 2026.' } },
+    WRONG,
+  ],
+])('where the other one cannot be asked, a correction %s', async (_, edit, read) => {
+  const run = correctedQuestion({ says: WRONG, ownEdits: [edit] }, { says: WRONG }, { pages: PAGES })
+  run.script.hold({ phase: 'source_confirm' })
+  await run.start()
+  await run.pass(90_000)
+  expect(readOf(run)[0]).toEqual([read])
+  expect(settledTargets(run.version).get('A.c1.v1')).toBeUndefined()
+})
+
 it('a correction goes with the one that it follows from', async () => {
   const says = 'Take 2 tablets. The pack of 20 lasts 10 days.'
   const ownEdits = [
-    { passage: '2 tablets', text: '1 tablet', claimIds: ['A.c1.v1'] },
+    { passage: '2 tablets', text: '1 tablet', claimIds: ['A.c1.v1'], word: 'passage' as const },
     { passage: '10 days', text: '20 days', claimIds: ['A.c2.v1'], follows: 1 },
   ]
   const claims = ['Take 2 tablets.', 'The pack of 20 lasts 10 days.']
-  const run = correctedQuestion(
-    { says, claims, ownEdits },
-    { says, claims, calls: { 'A.c2.v1': 'not_checked' } },
-  )
+  const run = correctedQuestion({ says, claims, ownEdits }, { says, claims })
   await run.engine.run()
   expect(readOf(run)[0]).toEqual([says])
 })
 
-it('where the two stay apart, the careful version stays', async () => {
-  const says = 'Take 2 tablets now.'
+it.each([
+  [
+    'its author',
+    { ownEdits: [{ passage: '2 tablets', text: '1 tablet', word: 'passage', risky: 'passage' }] },
+    {},
+  ],
+  [
+    'the other one, though its author comes to a third',
+    { ownEdits: [{ passage: '2 tablets', text: '3 tablets', word: 'passage' }] },
+    { edits: [{ passage: '2 tablets', text: '1 tablet', word: 'passage', risky: 'passage' }] },
+  ],
+] satisfies [string, Partial<Part>, Partial<Part>][])(
+  'where the two stay apart, the careful version is read: that of %s',
+  async (_, a, b) => {
+    const run = correctedQuestion({ says: 'Take 2 tablets now.', ...a }, { says: 'Ask first.', ...b })
+    await run.engine.run()
+    expect(readOf(run)[0]).toEqual(['Take 1 tablet now.'])
+  },
+)
+
+it('under the careful version whoever corrects itself says why', async () => {
+  const edit = { passage: '2 tablets', text: '1 tablet', word: 'passage', risky: 'passage' } as const
   const run = correctedQuestion(
-    { says, ownEdits: [{ passage: '2 tablets', text: '3 tablets' }] },
-    {
-      says: 'Ask first.',
-      calls: { 'A.c1.v1': 'incorrect' },
-      edits: [{ passage: '2 tablets', text: '1 tablet', word: 'passage', risky: 'passage' }],
-    },
+    { says: 'Take 2 tablets now.', ownEdits: [{ ...edit, reason: 'They are strong.' }] },
+    { says: 'Ask.' },
   )
   await run.engine.run()
-  expect(readOf(run)[0]).toEqual(['Take 1 tablet now.'])
+  const [reply] = leadingReplies(run.version)
+  const { lead = '' } = reply?.summary ?? {}
+  expect(lead.slice(withoutDoubts(lead).length)).toContain('Claude: They are strong.')
+})
+
+const DEARER = { passage: '50 €', text: '100 €', claimIds: ['B.c1.v1'], news: 'Keep 50 € more ready.' }
+
+it.each([
+  ['forgets its own', {}, 'B', 'It costs 100 € to cancel.'],
+  [
+    'puts its own right too',
+    { ownEdits: [{ ...DEARER, passage: 'is 50 €', text: 'is 100 €', claimIds: ['A.c1.v1'] }] },
+    'A',
+    'Cancelling is 100 €.',
+  ],
+])('whoever finds a mistake that both make, and %s', async (_, more, slot, read) => {
+  const edits = [{ ...DEARER, ownPassage: '50 €' }]
+  const run = correctedQuestion(
+    { says: 'Cancelling is 50 €.', calls: { 'B.c1.v1': 'incorrect' }, edits, ...more },
+    { says: 'It costs 50 € to cancel.' },
+  )
+  await run.engine.run()
+  const [reply] = leadingReplies(run.version)
+  expect([reply?.slot, reply?.summary.lead]).toEqual([slot, read])
+  expect(faultsOfDraft(run.version, 'A', false)).toEqual([{ news: DEARER.news, standing: 'wrong' }])
 })

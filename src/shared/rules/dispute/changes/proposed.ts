@@ -1,4 +1,4 @@
-/** What each seat would change in the other one's reply, and whether the reply's author has spoken of it. */
+/** What each seat would change in the two replies, and whether the other one has spoken of it. */
 import { splitSentences } from '../../../basics/sentences'
 import type { Summary } from '../../../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
@@ -10,21 +10,26 @@ import { says, turnsRound, wordsIn } from './difference'
 import { remembered } from './remembered'
 
 /**
- * What the other seat would change in the reply. None before both checks are in: a change that the next moment takes back
- * would only confuse.
+ * All that a seat would change in the two replies, on which the other one has the last word. Nothing before both checks are in:
+ * a change that the next moment takes back would only confuse.
  */
-export function changesOf({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return (checked !== null && crossChecks[otherSlot(slot)]?.edits) || []
+export function proposalsOf({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return (checked !== null && crossChecks[slot]?.edits) || []
 }
 
-/** What its author has put right in the reply since. */
-export function ownChangesOf({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return (checked !== null && crossChecks[slot]?.ownEdits) || []
+/** What the other seat would change in the reply. */
+export function changesOf(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return proposalsOf(version, otherSlot(slot)).filter(({ isOwn }) => !isOwn)
 }
 
-/** All that its author is asked about. */
-export function changesToHear(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return [...changesOf(version, slot), ...ownChangesOf(version, slot)]
+/** What its author would put right in the reply since it has seen the other one. */
+export function correctionsOf(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return proposalsOf(version, slot).filter(({ isOwn }) => isOwn)
+}
+
+/** Whoever proposes them. */
+export function changesIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return [...changesOf(version, slot), ...correctionsOf(version, slot)]
 }
 
 /** The changes that turn the reply round from its first word on. */
@@ -53,12 +58,12 @@ export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summa
   return answer === undefined ? { lead: '', points: [] } : summaryOf(answer)
 }
 
-/** Whether the author of a reply still has to say what it makes of a change in it. */
+/** Whether the seat still has to say what it makes of a change that the other one proposes. */
 export function awaitsAuthor(version: VersionState, slot: SeatSlot): boolean {
-  return changesToHear(version, slot).some(({ word }) => word === undefined)
+  return proposalsOf(version, otherSlot(slot)).some(({ word }) => word === undefined)
 }
 
-/** Whether both authors have spoken of every change in their replies. */
+/** Whether both seats have spoken of every change. */
 export function areAllHeard(version: VersionState): boolean {
   return !SEAT_SLOTS.some((slot) => awaitsAuthor(version, slot))
 }

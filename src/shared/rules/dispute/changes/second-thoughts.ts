@@ -6,8 +6,9 @@
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { says } from './difference'
 import { altersGround, bringingIn, oppositionIn } from './facts'
-import { areAllHeard, changesOf, hasSpoken } from './proposed'
+import { areAllHeard, changesOf, correctionsOf, hasSpoken, proposalsOf } from './proposed'
 import { remembered } from './remembered'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
@@ -16,37 +17,71 @@ type Fate = 'agreed' | 'refused' | 'takenBack'
 export type JudgedEdit = AnswerEdit & { readonly isAgreed: boolean }
 
 /**
- * The changes in a seat's reply that the other one still stands by, whether the reply's author has agreed, and what is settled
- * of each: see `settledMatters`.
+ * The changes in a seat's reply that whoever proposes them still stands by, whether the other one has agreed, and what is
+ * settled of each: see `settledMatters`. Of what the author would put right itself only that is left which the other one agrees
+ * to, or refuses though the old words could do harm.
  */
 export function upheldEdits(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
-  const edits = changesOf(version, slot)
   const isDecided = areAllHeard(version)
-  const upheld = judgedEdits(version, slot).filter(([, fate]) => fate !== 'takenBack')
-  // Whatever goes out moves the places of those behind it.
-  const newPlace = (place: number | null) => {
-    const found = upheld.findIndex(([edit]) => edit === edits[place ?? -1])
-    return found === -1 ? null : found
-  }
-  const opposed = oppositionIn(version)
-  /** What the other author says of the same matter in its own reply. */
-  const otherSays = (edit: AnswerEdit, harm: 'isRisky' | 'isTextRisky') => {
-    const saying = changesOf(version, otherSlot(slot)).filter(({ word }) => word?.[harm])
-    return groundsOf(edit, edits).some((ground) => opposed(ground, saying).some(Boolean))
-  }
-  const judged = upheld.map(([edit, fate]) => {
+  const upheld = [otherSlot(slot), slot].flatMap((proposer) => {
+    const edits = settledProposals(version, proposer)
+    return edits
+      .filter(({ isOwn = false, fate, word }) => {
+        const isLeftOut = isOwn && fate === 'refused' && !(isDecided && word?.isRisky)
+        return isOwn === (proposer === slot) && fate !== 'takenBack' && !isLeftOut
+      })
+      .map((edit) => ({ edit, matter: matterOf(edit, edits) }))
+  })
+  return upheld.map(({ edit: { fate, ...edit }, matter }, place) => {
     const isAgreed = fate === 'agreed'
-    if (edit.word === undefined) return { ...edit, isAgreed }
-    const { right, follows } = edit.word
+    if (!edit.word) return { ...edit, isAgreed }
+    // What a change follows from may stand in the other reply.
+    const end = upheld.findIndex((other) => other.edit === matter)
+    const follows = end === -1 ? upheld.findIndex((other) => other.matter === matter) : end
+    return { ...edit, word: { ...edit.word, follows: follows === place ? null : follows }, isAgreed }
+  })
+}
+
+/** Whether the seat would put something right in the other reply that its own says too, and nothing changes there. */
+export function keepsMistake(version: VersionState, slot: SeatSlot): boolean {
+  const changes = areAllHeard(version) ? upheldEdits(version, slot) : correctionsOf(version, slot)
+  return leftInOwn(upheldEdits(version, otherSlot(slot)), changes).length > 0
+}
+
+/** Those changes of the other reply whose mistake is in the proposer's own too, where none of these `changes` puts it right. */
+export function leftInOwn<Edit extends AnswerEdit>(
+  others: readonly Edit[],
+  changes: readonly AnswerEdit[],
+): readonly Edit[] {
+  return others.filter(
+    ({ isOwn, ownPassage }) =>
+      !isOwn &&
+      ownPassage &&
+      !changes.some(({ passage }) => says(passage, ownPassage) || says(ownPassage, passage)),
+  )
+}
+
+/** All that the seat proposes for the two replies. */
+function settledProposals(version: VersionState, proposer: SeatSlot) {
+  const edits = proposalsOf(version, proposer)
+  const isDecided = areAllHeard(version)
+  const opposed = oppositionIn(version)
+  /** What the proposer says of the same matter in its own reply. */
+  const otherSays = (edit: AnswerEdit, harm: 'isRisky' | 'isTextRisky') => {
+    const saying = changesOf(version, proposer).filter(({ word }) => word?.[harm])
+    const grounds = groundsOf(edit, edits).filter(({ isOwn }) => !isOwn)
+    return !edit.isOwn && grounds.some((ground) => opposed(ground, saying).some(Boolean))
+  }
+  const judged = judgedEdits(version, proposer).map(([edit, fate]) => {
+    if (edit.word === undefined) return { ...edit, fate }
     // Whoever gave way in vain is told as what it is: not sure.
-    const shown = right === 'text' && !isAgreed && isDecided ? 'unsure' : right
+    const right = edit.word.right === 'text' && fate !== 'agreed' && isDecided ? 'unsure' : edit.word.right
     const isTextRisky = edit.word.isTextRisky === true || otherSays(edit, 'isRisky')
     // That the old words could do harm counts on their own author's word alone, or the other one could bring in its own.
     const isRisky = edit.word.isRisky === true || (isTextRisky && otherSays(edit, 'isTextRisky'))
-    const word = { ...edit.word, right: shown, follows: newPlace(follows), isRisky, isTextRisky }
-    return { ...edit, word, isAgreed }
+    return { ...edit, word: { ...edit.word, right, isRisky, isTextRisky }, fate }
   })
-  return settledMatters(judged, ({ isAgreed }) => !isAgreed)
+  return settledMatters(judged, ({ fate }) => fate === 'refused')
 }
 
 /**
@@ -75,16 +110,17 @@ export function matterOf<Edit extends AnswerEdit>(edit: Edit, edits: readonly Ed
 }
 
 export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return judgedEdits(version, slot).flatMap(([edit, its]) => (its === fate ? edit : []))
+  const judged = judgedEdits(version, otherSlot(slot))
+  return judged.flatMap(([edit, its]) => (its === fate && !edit.isOwn ? edit : []))
 }
 
 /**
- * A change is followed where the reply's author accepts it and nobody yields on its opposite, taken back where followed
- * changes of the other reply oppose it and no other one does, and else refused. Nothing is decided before all that are
+ * What a seat proposes is followed where the other one accepts it and nobody yields on its opposite, taken back where followed
+ * changes of the other one's oppose it and no other one does, and else refused. Nothing is decided before all that are
  * asked have spoken.
  */
-const judgedEdits = remembered((version, slot): readonly (readonly [AnswerEdit, Fate])[] => {
-  const [edits, rivals] = [changesOf(version, slot), changesOf(version, otherSlot(slot))]
+const judgedEdits = remembered((version, proposer): readonly (readonly [AnswerEdit, Fate])[] => {
+  const [edits, rivals] = [proposalsOf(version, proposer), proposalsOf(version, otherSlot(proposer))]
   if (!areAllHeard(version)) return edits.map((edit) => [edit, 'refused'])
   const [opposed, bringsIn] = [oppositionIn(version), bringingIn(version)]
   const followedAmong = (own: readonly AnswerEdit[], others: readonly AnswerEdit[]) => {
@@ -102,7 +138,13 @@ const judgedEdits = remembered((version, slot): readonly (readonly [AnswerEdit, 
   const unfollowed = rivals.filter((rival) => !followed.includes(rival))
   // What the other author made of its own claim weighs more than what it made of one that names the disputed claim.
   const ways = [opposed, oppositionIn(version, altersGround)]
+  const isMet = (edit: AnswerEdit, by: readonly AnswerEdit[]) => opposed(edit, by).some(Boolean)
+  const followedInReply = followed.filter(({ isOwn }) => !isOwn)
   return edits.map((edit) => {
+    if (edit.isOwn && isMet(edit, followedInReply)) return [edit, 'takenBack']
+    // Where the other one could not be asked, a page must bear its author out.
+    if (edit.isOwn && !hasSpoken(edit))
+      return [edit, edit.quote?.found && !isMet(edit, rivals) ? 'agreed' : 'refused']
     const isTakenBack = groundsOf(edit, edits).some((ground) =>
       ways.some((by) => by(ground, followed).every(Boolean) && !by(ground, unfollowed).some(Boolean)),
     )

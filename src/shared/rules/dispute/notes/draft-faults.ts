@@ -8,6 +8,7 @@ import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { correctedClaimIds, deepSummary, organisedAnswer, textClaimIds } from '../../deep-answer'
 import { hasSpoken, isInBeginning } from '../changes/proposed'
+import { leftInOwn } from '../changes/second-thoughts'
 import { changesOnWhole } from '../changes/whole-objections'
 import { leadingReplies } from '../reply/conclusions'
 import { DIFFERING, editedReply } from '../reply/edits'
@@ -33,6 +34,12 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   const [first] = organised ? [] : leadingReplies(version)
   const read = first?.slot === slot ? first : undefined
   const { edits } = read ?? editedReply(version, slot, null)
+  // Whoever corrects the other reply may have made the same mistake in the draft.
+  const others = read || !first ? editedReply(version, otherSlot(slot), null) : first
+  const shared = leftInOwn(
+    others.edits,
+    edits.filter(({ news }) => news),
+  )
   const settled = settledTargets(version)
   const { mark = 'agreed', finding: whole, findings = [] } = version.conclusionChecks?.[slot] ?? {}
 
@@ -76,7 +83,7 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
 
   const ofClaims = (version.checked ?? []).flatMap((entry) => (entry.owner === slot ? entry.findings : []))
   const faults = [
-    ...edits.flatMap(ofEdit),
+    ...[...edits, ...shared].flatMap(ofEdit),
     ...[...findings, ...ofClaims].flatMap((finding) => ofFinding(finding)),
   ]
   if (

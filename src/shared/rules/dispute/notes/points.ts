@@ -192,7 +192,8 @@ export function changePoints(
     .filter((edit) => matterOf(edit, edits) === edit)
     .map((edit) => ({
       kind: 'change',
-      slot,
+      // Where an author would correct itself, the other one speaks for the old words.
+      slot: edit.isOwn ? otherSlot(slot) : slot,
       isOpen: DIFFERING.has(edit.kind),
       edit: toldOnce(edit),
       consequences: edits

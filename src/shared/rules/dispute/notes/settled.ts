@@ -11,9 +11,8 @@ import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-ans
 import { textsOf } from '../../summaries'
 import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from '../changes/coming-round'
 import { speaksOf } from '../changes/difference'
-import { ownCorrections } from '../changes/own-corrections'
 import { changesOf, hasSpoken, writtenSummary } from '../changes/proposed'
-import { editsThatAre } from '../changes/second-thoughts'
+import { editsThatAre, upheldEdits } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
 import { leadingReplies, type SeatReply, unheardAuthors } from '../reply/conclusions'
 import { DIFFERING } from '../reply/edits'
@@ -126,9 +125,9 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     const reply = read.find((each) => each.slot === slot)
     const edits = reply?.edits.filter(({ isOwn }) => !isOwn)
     const own = reply
-      ? reply.edits.filter(({ isOwn }) => isOwn)
-      : ownCorrections(version, slot).map(({ edit }) => edit)
-    changed.push([claimsOf(own), 'amended'])
+      ? reply.edits.filter(({ isOwn, kind }) => isOwn && !DIFFERING.has(kind))
+      : upheldEdits(version, slot).filter(({ isOwn, isAgreed }) => isOwn && isAgreed)
+    changed.push([claimsOf(own.filter(hasSpoken)), 'amended'])
     // A change without a place in the text is agreed to all the same.
     const inReply = edits?.filter(({ kind }) => !DIFFERING.has(kind))
     const agreed = inReply ?? agreedEdits(version, slot)

@@ -22,13 +22,14 @@ import {
   areAllHeard,
   awaitsAuthor,
   changesOf,
-  changesToHear,
+  correctionsOf,
   hasSpoken,
   isInBeginning,
   openingChanges,
+  proposalsOf,
   writtenSummary,
 } from '../changes/proposed'
-import { editsThatAre, settledMatters, yieldsOn } from '../changes/second-thoughts'
+import { editsThatAre, keepsMistake, settledMatters, yieldsOn } from '../changes/second-thoughts'
 import { isRefuted } from '../changes/whole-objections'
 import { isContested } from '../verdicts/check-verdicts'
 import type { Voices } from './disputed-places'
@@ -42,9 +43,10 @@ type Fault = (answer: FirstAnswer) => boolean
 
 /**
  * Whoever gives way to an opposite answer comes last. Then the answer does whose beginning is disputed and could do harm:
- * who follows the careful one in vain loses little. Then one that lacks what both arrived at, then one whose author is not sure
- * where the other one is, then a refuted one. Else the answer leads that the other seat would rather give than its own, then
- * one whose claims all stood, then one that keeps the user's numbering.
+ * who follows the careful one in vain loses little. Then one that lacks what both arrived at, then one that keeps a mistake
+ * which its author corrects in the other one, then one whose author is not sure where the other one is, then a refuted one.
+ * Else the answer leads that the other seat would rather give than its own, then one whose claims all stood, then one that
+ * keeps the user's numbering.
  */
 function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   const markers = userNumbering(version.snapshot)
@@ -54,6 +56,7 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
     ({ slot }) => areOpposed && givesWay(version, slot),
     ({ slot }) => hasRiskyBeginning(version, slot),
     ({ slot }) => lacksThird(version, slot),
+    ({ slot }) => keepsMistake(version, slot),
     ({ slot }) => areOpposed && leavesLead(version, slot),
     ({ slot }) => markOf(version, slot) === 'disputed' && isRefuted(version, slot),
   ]
@@ -112,11 +115,19 @@ export function draftReadBy(
   return unfinishedWriter(version, phases) ?? leadingSlot(isRunning ? asInView(version) : version)
 }
 
-/** The authors who are asked about the changes in their replies: of both where both have some or could stand, else of the first. */
+/**
+ * Those who are asked what they make of the other one's changes: of both replies where each would change the other one or both
+ * could stand, else of the first, and of that below which somebody has written on.
+ */
 export function authorsToHear(version: VersionState): readonly SeatSlot[] {
-  const changed = SEAT_SLOTS.filter((slot) => changesToHear(version, slot).length > 0)
-  if (changed.length > 1 || refuteEachOther(version)) return changed
-  return changed.filter((slot) => slot === leadingSlot(version))
+  const areBothOpen =
+    SEAT_SLOTS.every((slot) => changesOf(version, slot).length > 0) || refuteEachOther(version)
+  const isOpen = (slot: SeatSlot) => areBothOpen || slot === leadingSlot(version) || slot === version.readFrom
+  return SEAT_SLOTS.filter(
+    (slot) =>
+      (isOpen(slot) && changesOf(version, slot).length > 0) ||
+      (isOpen(otherSlot(slot)) && correctionsOf(version, otherSlot(slot)).length > 0),
+  )
 }
 
 /** Those of them who have yet to speak. */
@@ -237,7 +248,7 @@ function leavesLead(version: VersionState, slot: SeatSlot): boolean {
 
 /** Whoever was not heard never said otherwise. */
 function isSure(version: VersionState, slot: SeatSlot): boolean {
-  const edits = changesOf(version, slot)
+  const edits = proposalsOf(version, otherSlot(slot))
   return !openingChanges(version, slot).some((edit) => yieldsOn(edit, edits))
 }
 

@@ -20,6 +20,11 @@ export type Voices = {
   readonly idOf: (name: string) => string | null
 }
 
+/** Whoever corrects itself speaks for the new words, and the other one for the old ones. */
+export function voicesOn({ isOwn }: Pick<JudgedEdit, 'isOwn'>, voices: Voices): Voices {
+  return isOwn ? { ...voices, author: voices.reviewer, reviewer: voices.author } : voices
+}
+
 /**
  * - `view`: the other seat's view of a matter, told where that is read first.
  * - `words`: only its few words, for a further step that it would change as a whole.
@@ -58,7 +63,8 @@ export function disputedPlaces(
     const { isRisky = false, isTextRisky = false } = matter.word ?? {}
     // Neither version is the careful one where both could do harm.
     const isCareful = isRisky && !isTextRisky && !kept.has(matter)
-    const canEnter = place !== null && voices !== null && isFit(place, voices.author)
+    const speakers = voices && voicesOn(edit, voices)
+    const canEnter = place !== null && speakers !== null && isFit(place, speakers.author)
     const disputed = { edit, place, matter }
     if (canEnter && isCareful && changes.enter(place)) {
       if (first === undefined) firsts.set(matter, place)
@@ -70,9 +76,10 @@ export function disputedPlaces(
     const lacksPlace = place === null && (!first || isCareful)
     // The old words say nothing else there: the new ones go on from them, or number an item otherwise.
     const contradictsNothing = place !== null && !isCareful && (place.isAddition || onlyCounts(place))
-    if (voices === null || lacksPlace || contradictsNothing) return { ...disputed, kind: 'below', told: null }
+    if (speakers === null || lacksPlace || contradictsNothing)
+      return { ...disputed, kind: 'below', told: null }
     if (place === null) return { ...disputed, kind: 'open', told: null }
-    const beside = canEnter && !isTextRisky && besidePassage(place, voices.reviewer, isChinese)
+    const beside = canEnter && !isTextRisky && besidePassage(place, speakers.reviewer, isChinese)
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
     // Under the author's own careful version a line would only say it again, or talk the reader out of it.

@@ -5,7 +5,7 @@
 import { Changes } from '../../../markdown/changes'
 import { withDoubts } from '../../../markdown/doubt-lines'
 import { inSentence } from '../../../markdown/in-sentence'
-import { type Placed, placesFor } from '../../../markdown/placing'
+import { placesFor } from '../../../markdown/placing'
 import { type Sheet, sheetOf } from '../../../markdown/sheet'
 import type { Summary } from '../../../question/answer/first-answer'
 import type { EditKind, ShownEdit } from '../../../question/checks'
@@ -15,10 +15,9 @@ import { withoutLinks } from '../../../web-addresses'
 import { claimById } from '../../claim-ids'
 import { textsOf } from '../../summaries'
 import { writtenIn } from '../../written-in'
-import { type OwnCorrection, ownCorrections } from '../changes/own-corrections'
 import { areAllHeard, isInBeginning, writtenSummary } from '../changes/proposed'
 import { type JudgedEdit, matterOf, upheldEdits } from '../changes/second-thoughts'
-import { disputedPlaces, type PlacedEdit, type Voices } from './disputed-places'
+import { disputedPlaces, type PlacedEdit, type Voices, voicesOn } from './disputed-places'
 import { viewsOn, wishedWords } from './doubt-words'
 
 /** The author agreed, and the reply says so. */
@@ -26,8 +25,6 @@ export const IN_TEXT: ReadonlySet<EditKind> = new Set(['corrected', 'added'])
 
 /** In these the two seats say different things. */
 export const DIFFERING: ReadonlySet<EditKind> = new Set(['open', 'careful', 'below'])
-
-type AgreedEdit = { readonly edit: JudgedEdit; readonly places: readonly Placed[] }
 
 type EnteredEdit = PlacedEdit & Pick<ShownEdit, 'kind'>
 
@@ -46,25 +43,21 @@ export function editedReply(
 ): EditedReply {
   const { lead, points } = writtenSummary(version, slot)
   const judged = upheldEdits(version, slot)
-  const own = ownCorrections(version, slot)
-  if (judged.length + own.length === 0) return { summary: { lead, points }, edits: [] }
+  if (judged.length === 0) return { summary: { lead, points }, edits: [] }
   const texts = textsOf({ lead, points })
   const isChinese = writtenIn(texts.join('\n')) === 'zh'
   const sheets = texts.map(sheetOf)
   const changes = new Changes()
   const { agreed, refused } = placedEdits(judged, sheets)
   // An agreed change goes before a dispute in the same place.
-  const enter = ({ edit, places }: AgreedEdit): readonly EnteredEdit[] =>
-    places
-      .filter((place) => changes.enter(place))
-      .map((place, at) => ({
-        edit: at === 0 ? edit : { ...edit },
-        place,
-        kind: place.isAddition ? 'added' : 'corrected',
-      }))
-  const entered = agreed.flatMap((each) => {
-    const placed = enter(each)
-    return placed.length > 0 ? placed : [{ edit: each.edit, place: null, kind: 'unplaced' } as const]
+  const entered = agreed.flatMap(({ edit, places }): readonly EnteredEdit[] => {
+    const placed = places.filter((place) => changes.enter(place))
+    if (placed.length === 0) return [{ edit, place: null, kind: 'unplaced' }]
+    return placed.map((place, at) => ({
+      edit: at === 0 ? edit : { ...edit },
+      place,
+      kind: place.isAddition ? 'added' : 'corrected',
+    }))
   })
   const beginning = judged.filter((edit) => isInBeginning(version, slot, edit))
   const opposed = new Set(beginning.map((edit) => matterOf(edit, judged)))
@@ -75,12 +68,8 @@ export function editedReply(
     ...disputedPlaces(judged, refused.filter(isTold), voices, isChinese, changes),
     ...disputedPlaces(judged, toldElsewhere, null, isChinese, changes),
   ]
-  const corrected = ownPlaces(own, sheets, disputed).flatMap(enter)
   const shown = new Map([...entered, ...disputed].map((each) => [each.edit, shownEdit(slot, each)]))
-  const edits = [
-    ...[...new Set([...judged, ...shown.keys()])].flatMap((edit) => shown.get(edit) ?? []),
-    ...corrected.map((each) => ({ ...shownEdit(slot, each), isOwn: true })),
-  ]
+  const edits = [...new Set([...judged, ...shown.keys()])].flatMap((edit) => shown.get(edit) ?? [])
 
   const reasons = new Set<string>()
   const doubts = disputed.flatMap((dispute) => {
@@ -92,7 +81,7 @@ export function editedReply(
     const isKnown = dispute.kind === 'open' && reasons.has(reason) && !word?.isTextRisky
     reasons.add(reason)
     const view = isKnown ? { ...dispute, told: 'words' as const } : dispute
-    const lines = viewsOn(version, wishedWords(edit, edits), view, voices, isChinese)
+    const lines = viewsOn(version, wishedWords(edit, edits), view, voicesOn(edit, voices), isChinese)
     const text = sheets.indexOf(place.sheet)
     // What is said of a heading stands under the text below it.
     const isHeading = text % 2 === 1
@@ -130,8 +119,8 @@ function isOutdated(version: VersionState, preferred: SeatSlot): boolean {
 
 /** Those of claims on which the answer stands or falls: a price put right makes no answer the better one. */
 function essentialChanges(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
-  return upheldEdits(version, slot).filter(({ claimIds = [] }) =>
-    claimIds.some((id) => claimById(version, id)?.essential),
+  return upheldEdits(version, slot).filter(
+    ({ isOwn, claimIds = [] }) => !isOwn && claimIds.some((id) => claimById(version, id)?.essential),
   )
 }
 
@@ -161,25 +150,6 @@ function placedEdits(judged: readonly JudgedEdit[], sheets: readonly Sheet[]) {
       .sort((one, other) => Number(one.places.length > 1) - Number(other.places.length > 1)),
     refused: disputed.sort((one, other) => textAt(one) - textAt(other) || startAt(one) - startAt(other)),
   }
-}
-
-/** Where the two seats stay apart, the text says so already: a correction of such words goes, with what hangs on it. */
-function ownPlaces(
-  own: readonly OwnCorrection[],
-  sheets: readonly Sheet[],
-  disputed: readonly PlacedEdit[],
-): readonly AgreedEdit[] {
-  const isDisputed = ({ sheet, whole }: Placed) =>
-    disputed.some(
-      ({ place }) => place?.sheet === sheet && place.start <= whole.end && whole.start <= place.end,
-    )
-  const placed = own.map(({ edit, grounds }) => {
-    const places = placesFor(sheets, edit, edit.word?.fitsEverywhere)
-    const word = edit.word && { ...edit.word, follows: null }
-    return { given: edit, grounds, places, edit: { ...edit, ...(word && { word }), isAgreed: true } }
-  })
-  const left = placed.flatMap(({ given, places }) => (places.some(isDisputed) ? given : []))
-  return placed.filter(({ grounds }) => !grounds.some((ground) => left.includes(ground)))
 }
 
 function shownEdit(

@@ -1,11 +1,5 @@
 /** How grave the verdicts of a check are, and what can be read off a whole check by them. */
-import type {
-  AnswerEdit,
-  CheckFinding,
-  CheckVerdict,
-  ClaimMark,
-  CrossCheckRecord,
-} from '../../../question/checks'
+import type { CheckFinding, CheckVerdict, ClaimMark, CrossCheckRecord } from '../../../question/checks'
 
 /** The verdicts that find fault. */
 export const ISSUE_VERDICTS: ReadonlySet<CheckVerdict> = new Set(['incorrect', 'unsupported', 'conditional'])
@@ -25,7 +19,7 @@ export const GRAVITY: Readonly<Record<CheckVerdict, number>> = Object.freeze({
  * What became of something that a check held against an answer, where nobody upholds it any more:
  * - `kept`: the claim stands in the answer after all.
  * - `corrected`: it stands there as the other seat corrected it.
- * - `amended`: its author has put it right itself, whatever the check said of it.
+ * - `amended`: its author has put it right itself, and the other seat agrees.
  * - `dropped`: it is not in the answer, whose writer had corrected it.
  */
 export type Settlement = 'kept' | 'corrected' | 'amended' | 'dropped'
@@ -59,14 +53,12 @@ export function allFindings(check: CrossCheckRecord): CheckFinding[] {
   return [...check.findings, ...(check.conclusionFindings ?? [])]
 }
 
-/** What the reviewer would change in the other seat's answer, then in its own. */
-export function allEdits({ edits = [], ownEdits = [] }: CrossCheckRecord): readonly AnswerEdit[] {
-  return [...edits, ...ownEdits]
-}
-
 /** Whether the check came to anything: a verdict, or a change of the answer. */
 export function hasJudged(check: CrossCheckRecord): boolean {
-  return (check.edits ?? []).length > 0 || allFindings(check).some(({ verdict }) => verdict !== 'not_checked')
+  return (
+    (check.edits ?? []).some(({ isOwn }) => !isOwn) ||
+    allFindings(check).some(({ verdict }) => verdict !== 'not_checked')
+  )
 }
 
 export function substantiveFindings(check: CrossCheckRecord): number {

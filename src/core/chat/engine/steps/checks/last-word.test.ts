@@ -125,16 +125,14 @@ function says(run: QuestionRun, slot: SeatSlot, right: AuthorsWord['right']): vo
   }))
 }
 
-test('an author that would put its own reply right hears what the other AI found right in it', async () => {
-  const claimIds = ['A.c1.v1']
-  const run = asked({ edits: [OIL] }, {}, { edits: [{ ...DAYS, claimIds, isOwn: true }] })
+test('what an AI would put right itself the other one is asked about, also alone, with what it had found right', async () => {
+  const own = { ...DAYS, claimIds: ['A.c1.v1'], isOwn: true }
+  const run = asked({}, {}, { edits: [own] })
   await run.engine.run()
   const [call, ...others] = lastWords(run)
   expect(others).toEqual([])
-  expect(call?.changes).toMatchObject([
-    { text: OIL.text, against: [] },
-    { text: DAYS.text, against: [run.version.crossChecks.B?.findings[0]?.checkableReason] },
-  ])
+  const against = [run.version.crossChecks.B?.findings[0]?.checkableReason]
+  expect(call).toMatchObject({ slot: 'B', otherDraft: LEAD, changes: [{ isInOther: true, against }] })
 })
 
 test('what both AIs would put right is asked about once, with the proof and the news that either has', async () => {

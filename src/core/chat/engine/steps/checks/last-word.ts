@@ -1,17 +1,15 @@
 /**
- * Before a change of the other seat's enters a reply, the author of that reply says what it makes of it. One short call
- * for each author, from the moment that both checks are in. What is left unsaid is asked again after a stop.
+ * Before a change enters a reply, the seat that did not propose it says what it makes of it, be the reply its own or not. One
+ * short call for each seat, from the moment that both checks are in. What is left unsaid is asked again after a stop.
  */
 import type { AnswerEdit, CheckFinding, EditQuote } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { QuoteMatch, QuoteMatchStatus } from '../../../../../shared/question/sources'
 import type { VersionState } from '../../../../../shared/question/version-state'
-import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { claimById } from '../../../../../shared/rules/claim-ids'
-import { oldWordsFoundRight } from '../../../../../shared/rules/dispute/changes/own-corrections'
-import { hasSpoken, objectionsTo, ownChangesOf } from '../../../../../shared/rules/dispute/changes/proposed'
+import { hasSpoken, objectionsTo, writtenSummary } from '../../../../../shared/rules/dispute/changes/proposed'
 import { authorsToHear } from '../../../../../shared/rules/dispute/reply/conclusions'
-import { summaryOf } from '../../../../../shared/rules/summaries'
 import { SEAT_VENDOR_LABELS } from '../../../../../shared/seats/seat-providers'
 import { pictureUploadMs } from '../../../../seats/pictures/upload-time'
 import { lastWordReplySchema } from '../../../../seats/reply/cross-check'
@@ -123,11 +121,11 @@ function callTo(
       ? []
       : proposedChange(edit, place, saidAgainst(state, author, edit), confirmedBy(state, author, edit)),
   )
-  const reply = state.initial[author]
+  const textOf = (slot: SeatSlot) => summaryText(writtenSummary(state, slot))
   const request = lastWordRequest(
     snapshot,
     author,
-    reply ? summaryText(summaryOf(reply)) : '',
+    { draft: textOf(author), otherDraft: textOf(otherSlot(author)) },
     changes,
     registry.statementExcerptSources([{ quotes: matches }], snapshot.questionVersion),
     budget,
@@ -140,10 +138,13 @@ function callTo(
   }
 }
 
-/** Of what it would put right itself, its author hears what the other seat found right in the old words. */
+/** What the author's own check has said for the old words: in the other reply it may have found them right. */
 function saidAgainst(state: VersionState, author: SeatSlot, edit: AnswerEdit): readonly CheckFinding[] {
-  const isOwn = ownChangesOf(state, author).includes(edit)
-  return [...objectionsTo(state, author, edit), ...(isOwn ? oldWordsFoundRight(state, author, edit) : [])]
+  if (!edit.isOwn) return objectionsTo(state, author, edit)
+  const { findings = [] } = state.crossChecks[author] ?? {}
+  return findings.filter(
+    ({ verdict, targetClaimId }) => verdict === 'supported' && edit.claimIds?.includes(targetClaimId),
+  )
 }
 
 function lookedUp(quote: EditQuote, matches: readonly QuoteMatch[]): EditQuote {

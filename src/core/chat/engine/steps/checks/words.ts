@@ -7,9 +7,9 @@ import { hasSpoken } from '../../../../../shared/rules/dispute/changes/proposed'
 /** By the place of each change in `editsOf`, from 0. `news` is the change's own, put right. */
 export type Words = ReadonlyMap<number, AuthorsWord & Pick<AnswerEdit, 'news'>>
 
-/** The changes in the author's reply: those of the other seat, then its own. */
+/** The changes that the seat judges. */
 export function editsOf({ crossChecks }: VersionState, author: SeatSlot): readonly AnswerEdit[] {
-  return [...(crossChecks[otherSlot(author)]?.edits ?? []), ...(crossChecks[author]?.ownEdits ?? [])]
+  return crossChecks[otherSlot(author)]?.edits ?? []
 }
 
 export function amendEdits(
@@ -18,11 +18,8 @@ export function amendEdits(
   amend: (edit: AnswerEdit, place: number) => AnswerEdit,
 ): void {
   const reviewer = otherSlot(author)
-  const { [reviewer]: check, [author]: own } = state.crossChecks
-  const edits = editsOf(state, author).map(amend)
-  const ownFrom = check?.edits?.length ?? 0
-  if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: edits.slice(0, ownFrom) }
-  if (own?.ownEdits) state.crossChecks[author] = { ...own, ownEdits: edits.slice(ownFrom) }
+  const { [reviewer]: check } = state.crossChecks
+  if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
 }
 
 export function enterWords(state: VersionState, author: SeatSlot, words: Words): void {

@@ -4,7 +4,6 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import { ownerOfClaim } from '../../../../../shared/rules/claim-ids'
 import { settledTargets } from '../../../../../shared/rules/dispute/notes/settled'
 import { leadingReplies } from '../../../../../shared/rules/dispute/reply/conclusions'
-import { allEdits } from '../../../../../shared/rules/dispute/verdicts/check-verdicts'
 import { present } from '../../../version/version-state'
 
 /**
@@ -17,7 +16,7 @@ export function neededStatements(state: VersionState): readonly SourceStatement[
   const settled = settledTargets(state)
   const read = leadingReplies(state).map(({ slot }) => slot)
   const changed = present(state.crossChecks)
-    .flatMap(allEdits)
+    .flatMap(({ edits = [] }) => edits)
     .flatMap(({ claimIds = [] }) => claimIds)
   return statements.filter(
     ({ replaces }) =>

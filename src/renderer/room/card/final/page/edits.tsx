@@ -3,11 +3,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
 import { reversalsOf } from '../../../../../shared/rules/dispute/changes/coming-round'
-import {
-  bringsItsWords,
-  type ChangePoint,
-  changePoints,
-} from '../../../../../shared/rules/dispute/notes/points'
+import { bringsItsWords, changePoints } from '../../../../../shared/rules/dispute/notes/points'
 import { leadingReplies } from '../../../../../shared/rules/dispute/reply/conclusions'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { seatProduct } from '../../../../answer/model/seats'
@@ -23,21 +19,17 @@ export function Edits({ view, version }: Props) {
   const { t } = useTranslation()
   const [reply] = leadingReplies(version)
   if (reply === undefined) return null
-  const author = seatProduct(view, version, reply.slot, 'check')
-  const reviewer = seatProduct(view, version, otherSlot(reply.slot), 'check')
   const points = changePoints(reply, null)
-  const editsOf = (those: readonly ChangePoint[]) =>
-    those.flatMap(({ edit, consequences }) => [edit, ...consequences])
-  const inReply = editsOf(points.filter(bringsItsWords))
-  const lists = [
-    { heading: t('chat.reply.edits', { reviewer }), edits: inReply.filter(({ isOwn }) => !isOwn) },
-    { heading: t('chat.reply.edits', { reviewer: author }), edits: inReply.filter(({ isOwn }) => isOwn) },
-    {
-      heading: t('chat.reply.wishes', { reviewer }),
-      edits: editsOf(points.filter((point) => !bringsItsWords(point))),
-    },
-  ]
-  return lists.map((list) => <EditList key={list.heading} view={view} version={version} {...list} />)
+  const lists = (['edits', 'wishes'] as const).flatMap((kind) =>
+    [otherSlot(reply.slot), reply.slot].map((proposer) => ({
+      key: proposer + kind,
+      heading: t(`chat.reply.${kind}`, { reviewer: seatProduct(view, version, proposer, 'check') }),
+      edits: points
+        .filter((point) => otherSlot(point.slot) === proposer && bringsItsWords(point) === (kind === 'edits'))
+        .flatMap(({ edit, consequences }) => [edit, ...consequences]),
+    })),
+  )
+  return lists.map(({ key, ...list }) => <EditList key={key} view={view} version={version} {...list} />)
 }
 
 /** What a seat had called incorrect in the other's answer, and why it has given that up. */
