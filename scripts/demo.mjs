@@ -2,8 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { constants, tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
-import { runQuietly } from './run-quietly.mjs'
+import { runWithSuccessors } from './run-quietly.mjs'
 import { ensureBrowser, ensureBuild, ensurePackages, root, say } from './steps.mjs'
 
 ensurePackages()
@@ -41,29 +40,6 @@ say('Ask the last one in the Deep tier, to see one reply made out of two.')
 say('The models are scripted. No vendor or site is reached, and nothing is paid for.')
 say(`Close the window to end it. What you do is kept in ${folder} until then.`)
 
-// Clearing all data restarts the application. The new process is no child of this one, but it keeps its arguments.
-const ownSwitch = `--user-data-dir=${demo.env.KESTRANE_E2E_USER_DATA}`
-process.exitCode = await runQuietly(main, [ownSwitch, ...process.argv.slice(2)], demo.env)
-await seeOut(`${main} ${ownSwitch}`)
+const args = [`--user-data-dir=${demo.env.KESTRANE_E2E_USER_DATA}`, ...process.argv.slice(2)]
+process.exitCode = await runWithSuccessors(module.processesWith, main, args, demo.env)
 await demo.close()
-
-/** Waits until no process has these words in its command line; passes on a signal that this one gets meanwhile. */
-async function seeOut(words) {
-  const told = new Set()
-  for (let left = module.processesWith(words); left.length > 0; left = module.processesWith(words)) {
-    for (const { pid } of left) {
-      if (signalled === null || told.has(pid)) continue
-      told.add(pid)
-      askToEnd(pid)
-    }
-    await sleep(500)
-  }
-}
-
-function askToEnd(pid) {
-  try {
-    process.kill(pid)
-  } catch {
-    // It has just ended by itself.
-  }
-}
