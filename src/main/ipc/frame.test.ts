@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AttachmentValidationError, WorkspacePathError } from '../../core/materials/attachment-errors'
 import { assertTrustedSenderFrame, drainIpcHandlers, ipcErrorCode, runIpcHandler } from './frame'
@@ -17,6 +19,8 @@ vi.mock('../observe/perf/perf-probe', () => ({
 vi.mock('../../core/processes/log-fallback', () => ({
   writeLogFallback: (line: string) => probe.fallback.push(line),
 }))
+
+const THROWN_WORD = /Error\(\s*['`]([A-Za-z]\w*)(?=['`:])/g
 
 let logged: [object, string][]
 const logger = { error: (fields: object, message: string) => void logged.push([fields, message]) }
@@ -63,11 +67,17 @@ test('a failure is logged once, by its code word alone, and passed on as it is',
 })
 
 test.each([
-  [new Error('CONSENT_REQUIRED'), undefined],
-  [new Error('SettingsInvalid'), undefined],
+  [new Error('CONSENT_REQUIRED'), 'CONSENT_REQUIRED'],
+  [new Error('folder_limit'), 'folder_limit'],
+  [new Error('[{"message":"SEAT_VENDOR_DUPLICATE: both seats use openai"}]'), 'SEAT_VENDOR_DUPLICATE'],
+  [new Error('[{"message":"my letter"}]'), undefined],
   [new Error('SettingsInvalid : x'), undefined],
   [new Error('SettingsInvalid: expected valid JSON'), 'SettingsInvalid'],
-  [new Error('CHAT_QUESTION_NOT_RESUMABLE: lifecycle_closed'), undefined],
+  [new Error('CHAT_QUESTION_NOT_RESUMABLE: lifecycle_closed'), 'CHAT_QUESTION_NOT_RESUMABLE'],
+  [new Error("ENOSPC: no space left on device, open '/home/me/settings.json'"), 'ENOSPC'],
+  [new Error('/home/me/letter.txt'), undefined],
+  [new Error('sk-0123456789: refused'), undefined],
+  [new Error('CONSENT_REQUIRED for my letter'), undefined],
   [new Error(': nothing'), undefined],
   ['SettingsInvalid: a text', undefined],
   [new AttachmentValidationError('ATTACHMENT_PERMISSION_DENIED', '/a/b.pdf'), 'ATTACHMENT_PERMISSION_DENIED'],
@@ -76,6 +86,27 @@ test.each([
   [new WorkspacePathError('WORKSPACE_GONE', '/a'), 'WORKSPACE_GONE'],
 ])('%s is logged under %s', (error, code) => {
   expect(ipcErrorCode(error)).toBe(code)
+})
+
+test('every code word that a request can fail with may be logged', () => {
+  const rooms = [
+    '.',
+    '../stores',
+    '../data',
+    '../../core/chat/engine',
+    '../../core/chat/store',
+    '../../sync/host',
+  ]
+  const thrown = rooms.flatMap((room) => {
+    const folder = join(import.meta.dirname, room)
+    const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    return files
+      .filter((name) => name.endsWith('.ts') && !name.endsWith('.test.ts'))
+      .flatMap((name) => [...readFileSync(join(folder, name), 'utf8').matchAll(THROWN_WORD)])
+      .map(([, word]) => word)
+  })
+  expect(thrown).toContain('folder_limit')
+  expect(thrown.filter((word) => ipcErrorCode(new Error(word)) !== word)).toEqual([])
 })
 
 test('the drain waits for what runs and for what begins meanwhile', async () => {

@@ -2,11 +2,13 @@
  * The frame that every request of the window runs in: it knows what is in flight, notes what is slow or
  * large, logs a failure by its safe code word alone, and lets only the application's own page ask.
  */
+import { constants } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { AttachmentValidationError, WorkspacePathError } from '../../core/materials/attachment-errors'
 import { writeLogFallback } from '../../core/processes/log-fallback'
 import { parseUrl } from '../../shared/basics/parse-url'
 import type { IpcInvokeChannel } from '../../shared/ipc/channels'
+import { copiedErrorCode } from '../../shared/ipc/failure'
 import { IPC_SLOW_MS, noteIpcResult, noteIpcSync, perfClock } from '../observe/perf/perf-probe'
 
 type FailureLog = { error(fields: object, message: string): void }
@@ -69,8 +71,13 @@ function logFailure(logger: FailureLog, ipcChannel: string, error: unknown): voi
 
 export const IPC_ERROR_CODE = /^[A-Z][A-Za-z0-9_]{1,47}$/
 
-/** The words before the first colon of a message that may be logged; anything else could quote the user. */
+/**
+ * The words that may be logged when a message is or begins with one, beside those that the window has a text for;
+ * anything else could quote the user.
+ */
 export const HOST_IPC_ERROR_CODES: ReadonlySet<string> = new Set([
+  // The system's own, such as that of a full disk.
+  ...Object.keys(constants.errno),
   'ATTACHMENT_COUNT_LIMIT',
   'ATTACHMENT_KIND_MISMATCH',
   'ATTACHMENT_NOT_FOUND',
@@ -81,13 +88,48 @@ export const HOST_IPC_ERROR_CODES: ReadonlySet<string> = new Set([
   'BROWSER_SESSION_CLOSED',
   'BROWSER_TIMEOUT',
   'CapabilitySnapshotMissing',
+  'CHAT_QUESTION_ID_INVALID',
+  'CHAT_QUESTION_NOT_RESUMABLE',
+  'CHAT_QUESTION_NOT_SAVED',
+  'CHAT_QUESTION_UNKNOWN',
+  'chat_restore_message_sequence',
+  'chat_restore_version_missing',
+  'chat_seat_missing',
+  'CHAT_SEAT_MODEL_UNKNOWN',
+  'chat_seat_not_in_tier',
+  'chat_seat_not_read_only',
+  'chat_seat_replace_while_running',
+  'CHAT_SEAT_SLOT_MISMATCH',
+  'chat_seat_slot_mismatch',
+  'chat_seat_web_access',
+  'chat_seat_web_search_while_offline',
+  'chat_source_directory_in_seat_workspace',
   'ConfirmDialogUnavailable',
+  'CONSENT_GATE_MISSING',
+  'CredentialStoreInvalid',
+  'DataControlUnavailable',
+  'DataWriteFrozen',
+  'DIRECT_SEAT_ENDPOINT_UNKNOWN',
+  'folder_clock_exhausted',
+  'folder_clock_invalid',
+  'folder_collapsed_invalid',
+  'folder_id_collision',
+  'folder_id_invalid',
+  'folder_limit',
+  'folder_name_invalid',
+  'folder_not_found',
+  'folder_sort_invalid',
+  'folders_degraded',
+  'folders_file_invalid',
+  'folders_file_limit',
+  'folders_format_newer',
   'HookNotFound',
   'HostCommandTerminationUnconfirmed',
   'IdempotencyConflict',
   'IMAGE_ARTIFACT_NOT_IMAGE',
   'IMAGE_ARTIFACT_TOO_LARGE',
   'IMAGE_ARTIFACT_UNSUPPORTED',
+  'material_id_invalid',
   'McpConfigInvalid',
   'McpProbeRequired',
   'McpSecretInMetadata',
@@ -103,6 +145,8 @@ export const HOST_IPC_ERROR_CODES: ReadonlySet<string> = new Set([
   'OFFICE_RENDER_UNSUPPORTED_FORMAT',
   'ProcessGroupTerminationFailed',
   'ProcessTerminationFailed',
+  'question_batch_limit',
+  'question_id_invalid',
   'REMOTE_IMAGE_DISABLED',
   'REMOTE_IMAGE_HTTP_ERROR',
   'REMOTE_IMAGE_NOT_HTTPS',
@@ -117,6 +161,9 @@ export const HOST_IPC_ERROR_CODES: ReadonlySet<string> = new Set([
   'SKILL_NOT_FOUND',
   'SKILL_PATH_TRAVERSAL',
   'SkillPickerUnavailable',
+  'sync_meta_unavailable',
+  'sync_stopped',
+  'SyncUnavailable',
   'UnknownMission',
   'UnknownWorkspace',
   'WORKSPACE_ROOT_NOT_FOUND',
@@ -129,9 +176,8 @@ export function ipcErrorCode(error: unknown): string | undefined {
     return IPC_ERROR_CODE.test(error.code) ? error.code : undefined
   }
   if (!(error instanceof Error)) return undefined
-  const colon = error.message.indexOf(':')
-  const word = error.message.slice(0, Math.max(colon, 0))
-  return HOST_IPC_ERROR_CODES.has(word) ? word : undefined
+  const [word = ''] = error.message.split(':', 1)
+  return HOST_IPC_ERROR_CODES.has(word) ? word : copiedErrorCode(error.message)
 }
 
 // ------------------------------------------------------------------------------------- the sender
