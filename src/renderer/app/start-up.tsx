@@ -4,7 +4,6 @@ import type { IpcInputs } from '../../shared/ipc/inputs'
 import { restoreAppearance } from '../state/appearance'
 import { invoke } from '../state/bridge'
 import { useChatList } from '../state/chat-list'
-import { restoreKeptOpen } from '../state/kept-open'
 
 /** A component that draws nothing, so that a change of the list does not render the whole frame again. */
 export function StartUp() {
@@ -12,7 +11,7 @@ export function StartUp() {
 
   useEffect(() => {
     markRenderer('renderer.dom_ready')
-    restoreAppearance().then(restoreKeptOpen, () => {
+    restoreAppearance().catch(() => {
       // The page works as it is; the settings page reports it when the settings cannot be reached.
     })
   }, [])

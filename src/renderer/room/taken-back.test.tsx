@@ -6,13 +6,13 @@ import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
 import type { VersionState } from '../../shared/question/version-state'
 import { ChatRawAnswers } from '../answer/conclusion/raw-answers'
 import { factCheckLines } from '../answer/detail/basis/fact-checks'
-import { useKeptOpen } from '../state/kept-open'
+import { useAppearance } from '../state/appearance'
 import { i18n } from '../texts/i18n'
 import { ChatBasisPanel } from './basis/basis-panel'
 import { ChatAnswer } from './card/answer-card'
 
 bridgeUnderTest()
-beforeEach(() => useKeptOpen.setState({ answerDetail: true }))
+beforeEach(() => useAppearance.setState({ answerDetail: true }))
 
 const DAYS = 'It takes 4 days.'
 const WEEKS = 'It takes 4 weeks.'

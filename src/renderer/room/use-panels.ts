@@ -1,6 +1,6 @@
 /** Where the basis panel stands: beside the centre when there is room for both, else in a drawer. */
 import { type RefObject, useLayoutEffect, useState } from 'react'
-import { keepOpen, useKeptOpen } from '../state/kept-open'
+import { keepOpen, useAppearance } from '../state/appearance'
 
 /** The least width of the centre column beside the basis panel, in pixels. */
 export const CENTRE_MIN = 680
@@ -47,7 +47,7 @@ type Followed = {
 export function useChatPanels(narrow: boolean, versions: number | undefined) {
   const place = narrow ? 'drawer' : 'beside'
   const [opened, setOpened] = useState<'drawer' | 'beside' | null>(null)
-  const kept = useKeptOpen(({ basisPanel }) => basisPanel)
+  const kept = useAppearance(({ basisPanel }) => basisPanel)
   const [followed, setFollowed] = useState<Followed | null>(null)
   const focus = followed?.versions === versions ? followed : null
   if (opened === 'drawer' && !narrow) setOpened('beside')

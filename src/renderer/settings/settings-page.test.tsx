@@ -25,17 +25,21 @@ const click = (name: string) => userEvent.click(screen.getByRole('button', { nam
 const pressed = () => screen.getAllByRole('button', { pressed: true }).map((each) => each.textContent)
 const alert = () => screen.queryByRole('alert')?.textContent
 
-test('a failed load locks every section until a retry succeeds', async () => {
-  main.fail('credentials.status')
-  await open('apiKeys')
-  await click('Appearance')
-  expect(alert()).toContain('Editing stays locked')
-  expect(screen.queryByRole('slider')).toBeNull()
+test.each(['credentials.status', 'settings.get'] as const)(
+  'a failed load of "%s" locks every section until a retry succeeds',
+  async (channel) => {
+    main.fail(channel)
+    await open('apiKeys')
+    await click('Appearance')
+    expect(alert()).toContain('Editing stays locked')
+    expect(screen.queryByRole('slider')).toBeNull()
 
-  main.answer('credentials.status', () => NO_KEYS)
-  await click('Try again')
-  expect(pressed()).toEqual(['Dark', 'English', 'Keep going'])
-})
+    main.answer('credentials.status', () => NO_KEYS)
+    main.answer('settings.get', ({ key }) => (key === 'appearance' ? { theme: 'light' } : undefined))
+    await click('Try again')
+    expect(pressed()).toEqual(['Light', 'English', 'Keep going'])
+  },
+)
 
 test('an appearance applied during the load holds over the older answer', async () => {
   const status = main.hold('credentials.status')

@@ -5,16 +5,10 @@ import type { ByokCredentialStatus } from '../../shared/ipc/answer-types'
 import { SettingsConsent } from '../consent/settings-consent'
 import { Icon } from '../controls/icon'
 import { Notice } from '../controls/notice'
-import {
-  APPEARANCE_EVENT,
-  type AppearanceSettings,
-  readAppearance,
-  saveAppearance,
-} from '../state/appearance'
+import { type AppearanceSettings, changeAppearance, restoreAppearance } from '../state/appearance'
 import { invoke } from '../state/bridge'
 import { ipcErrorMessage } from '../state/ipc-failure'
 import { SETTINGS_SECTIONS, type SettingsSection } from '../state/open-settings'
-import { useWindowEvent } from '../state/use-window-event'
 import { useTranslation } from '../texts/i18n'
 import { AboutPane } from './about-pane'
 import { AppearancePane } from './appearance/appearance-pane'
@@ -38,11 +32,8 @@ const SECTION_SIGNS: Readonly<Record<SettingsSection, LucideIcon>> = {
 }
 
 async function readStored() {
-  const [appearance, credentialStatus] = await Promise.all([
-    readAppearance(),
-    invoke('credentials.status', {}),
-  ])
-  return { appearance, credentialStatus }
+  const [credentialStatus] = await Promise.all([invoke('credentials.status', {}), restoreAppearance()])
+  return credentialStatus
 }
 
 type SectionChoice = {
@@ -53,24 +44,17 @@ type SectionChoice = {
 export function SettingsPage({ section, onSection }: SectionChoice) {
   const { t, i18n } = useTranslation('settings')
   const load = useLoad(readStored)
-  // What was saved or applied since the page opened holds over what its load answers, however late that comes.
-  const [newerAppearance, setNewerAppearance] = useState<AppearanceSettings>()
+  // What was saved since the page opened holds over what its load answers, however late that comes.
   const [newerStatus, setNewerStatus] = useState<ByokCredentialStatus>()
   const [saveError, setSaveError] = useState('')
   const inTurn = useInTurn()
-  useWindowEvent(APPEARANCE_EVENT, ({ detail }) => setNewerAppearance(detail))
 
   const patchAppearance = (patch: Partial<AppearanceSettings>) =>
     inTurn(async () => {
       setSaveError('')
-      try {
-        const saved = await saveAppearance(patch)
-        setNewerAppearance(saved)
-        return saved
-      } catch (reason) {
-        setSaveError(ipcErrorMessage(reason, i18n.language, t('settingSaveFailed')))
-        return undefined
-      }
+      await changeAppearance(patch).catch((reason: unknown) =>
+        setSaveError(ipcErrorMessage(reason, i18n.language, t('settingSaveFailed'))),
+      )
     })
 
   function choose(next: SettingsSection): void {
@@ -90,10 +74,7 @@ export function SettingsPage({ section, onSection }: SectionChoice) {
             <div className="settings__panes">
               {section === 'apiKeys' && (
                 <>
-                  <ApiKeysPane
-                    status={newerStatus ?? load.value.credentialStatus}
-                    onStatus={setNewerStatus}
-                  />
+                  <ApiKeysPane status={newerStatus ?? load.value} onStatus={setNewerStatus} />
                   <SettingsConsent />
                   <SettingsDataControl />
                 </>
@@ -102,10 +83,7 @@ export function SettingsPage({ section, onSection }: SectionChoice) {
               {section === 'sync' && <SettingsSync />}
               {section === 'appearance' && (
                 <>
-                  <AppearancePane
-                    appearance={newerAppearance ?? load.value.appearance}
-                    onChange={patchAppearance}
-                  />
+                  <AppearancePane onChange={patchAppearance} />
                   <DefaultSendModePane />
                 </>
               )}

@@ -1,7 +1,7 @@
 /** Changes the window to the other of its two languages, once that is stored. */
 import { useRef, useState } from 'react'
 import { useFocusKept } from '../controls/behaviour/use-focus-kept'
-import { applyAppearance, readAppearance, saveAppearance } from '../state/appearance'
+import { changeAppearance, useAppearance } from '../state/appearance'
 import { ipcErrorMessage } from '../state/ipc-failure'
 import { useTranslation } from '../texts/i18n'
 
@@ -19,8 +19,8 @@ export function useLanguageSwitch() {
     setSwitching(true)
     setError('')
     try {
-      const { language } = await readAppearance()
-      applyAppearance(await saveAppearance({ language: language === 'en' ? 'zh' : 'en' }))
+      const { language } = useAppearance.getState()
+      await changeAppearance({ language: language === 'en' ? 'zh' : 'en' })
     } catch (reason) {
       setError(ipcErrorMessage(reason, i18n.language, t('language.saveFailed')))
     }

@@ -1,4 +1,5 @@
-/** The window's theme, language and size: how the stored record reads, and how it is put on the page. */
+/** The window's theme, language and size, and what the user keeps open in it: how they are stored, shown and changed. */
+import { create } from 'zustand'
 import { isRecord } from '../../shared/basics/is-record'
 import { ownValue } from '../../shared/basics/own-value'
 import type { IpcInputs } from '../../shared/ipc/inputs'
@@ -22,15 +23,6 @@ export const DEFAULT_ROOT_PX = 12.5
 /** The sizes that older versions stored as words. */
 type LegacySize = 's' | 'm' | 'l'
 const LEGACY_ROOT_PX: Readonly<Record<LegacySize, number>> = Object.freeze({ s: 11.5, m: 12.5, l: 14 })
-
-/** Sent on the window with each appearance that is applied. */
-export const APPEARANCE_EVENT = 'kestrane:appearance'
-
-declare global {
-  interface WindowEventMap {
-    [APPEARANCE_EVENT]: CustomEvent<AppearanceSettings>
-  }
-}
 
 export function rootPixelsFrom(stored: unknown): number {
   if (typeof stored === 'string') return ownValue(LEGACY_ROOT_PX, stored) ?? DEFAULT_ROOT_PX
@@ -58,41 +50,59 @@ export function fontSizeWriteBack(stored: unknown): number | undefined {
   return size === stored['fontSize'] ? undefined : size
 }
 
+/** The appearance of the page. Whoever shows something by it takes it from here, and so hears of each change. */
+export const useAppearance = create<AppearanceSettings>(() => appearanceFrom(undefined))
+
 export function previewRootPixels(size: number): void {
   document.documentElement.style.fontSize = `${size}px`
 }
 
-export function applyAppearance(appearance: AppearanceSettings): void {
+export function applyAppearance(changed: Partial<AppearanceSettings>): void {
+  const appearance = { ...useAppearance.getState(), ...changed }
   const root = document.documentElement
   root.lang = appearance.language
   root.dataset['theme'] = appearance.theme
-  previewRootPixels(rootPixelsFrom(appearance.fontSize))
+  previewRootPixels(appearance.fontSize)
   root.dataset['showPrompts'] = String(appearance.showPrompts)
   if (i18n.language !== appearance.language) void i18n.changeLanguage(appearance.language)
-  window.dispatchEvent(new CustomEvent(APPEARANCE_EVENT, { detail: appearance }))
+  useAppearance.setState(appearance)
 }
 
 /** The main process writes the stored theme into the page's address, so that the first paint has it. */
 export function applyThemeOfAddress(): void {
   const theme = new URLSearchParams(location.search).get(RENDERER_THEME_QUERY_KEY)
-  document.documentElement.dataset['theme'] = appearanceFrom({ theme }).theme
-}
-
-export async function readAppearance(): Promise<AppearanceSettings> {
-  return appearanceFrom(await invoke('settings.get', { key: APPEARANCE_SETTING_KEY }))
-}
-
-/** Stores the fields and answers the whole appearance as it is stored now. */
-export async function saveAppearance(patch: Partial<AppearanceSettings>): Promise<AppearanceSettings> {
-  return appearanceFrom(await invoke('settings.patch', { key: APPEARANCE_SETTING_KEY, patch }))
+  applyAppearance({ theme: appearanceFrom({ theme }).theme })
 }
 
 /** Puts the stored appearance on the page, and mends its size in the file. */
-export async function restoreAppearance(): Promise<AppearanceSettings> {
+export async function restoreAppearance(): Promise<void> {
   const stored = await invoke('settings.get', { key: APPEARANCE_SETTING_KEY })
-  const appearance = appearanceFrom(stored)
-  applyAppearance(appearance)
+  applyAppearance(appearanceFrom(stored))
   const fontSize = fontSizeWriteBack(stored)
-  if (fontSize !== undefined) await saveAppearance({ fontSize })
-  return appearance
+  if (fontSize === undefined) return
+  storeAppearance({ fontSize }).catch(() => {
+    // It reads the same the next time.
+  })
+}
+
+/** Shows the changed fields once they are stored. */
+export async function changeAppearance(changed: Partial<AppearanceSettings>): Promise<void> {
+  await storeAppearance(changed)
+  applyAppearance(changed)
+}
+
+/**
+ * What the user finds open in later answers and after a restart, until it is folded: the basis panel that its own button
+ * opened, and every answer's detail for those who once kept that open. Nothing turns the latter on any more.
+ */
+export function keepOpen(part: 'answerDetail' | 'basisPanel', open: boolean): void {
+  if (useAppearance.getState()[part] === open) return
+  applyAppearance({ [part]: open })
+  storeAppearance({ [part]: open }).catch(() => {
+    // It stays as the user left it for as long as the window is there.
+  })
+}
+
+function storeAppearance(patch: Partial<AppearanceSettings>): Promise<unknown> {
+  return invoke('settings.patch', { key: APPEARANCE_SETTING_KEY, patch })
 }

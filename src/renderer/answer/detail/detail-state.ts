@@ -46,10 +46,10 @@ export function defaultOpen(structure?: DeepStructure | null): OpenState {
   return { ...Object.fromEntries(plans), basis: false, raw: false }
 }
 
-/** Only the first `defaults` count: folds stay as the user left them while the view updates. */
+/** Folds follow `defaults` until the user opens or closes them. */
 export function useDetailState(defaults: OpenState, basisKey: string, panel?: ShowSource): DetailState {
   const prefix = useId()
-  const [open, setOpenState] = useState(defaults)
+  const [chosen, setChosen] = useState<OpenState>({})
   const [focusedSource, setFocusedSource] = useState<string | null>(null)
   // A new record for every request, so that a second jump to the same target scrolls again.
   const [pendingJump, setPendingJump] = useState<{ readonly id: string } | null>(null)
@@ -61,8 +61,8 @@ export function useDetailState(defaults: OpenState, basisKey: string, panel?: Sh
 
   const idOf = (key: string) => `${prefix}-${key}`
   const setMany = (keys: readonly string[], value: boolean) =>
-    setOpenState((before) =>
-      keys.every((key) => before[key] === value)
+    setChosen((before) =>
+      keys.every((key) => (before[key] ?? defaults[key]) === value)
         ? before
         : { ...before, ...Object.fromEntries(keys.map((key) => [key, value])) },
     )
@@ -72,7 +72,7 @@ export function useDetailState(defaults: OpenState, basisKey: string, panel?: Sh
   }
   return {
     idOf,
-    isOpen: (key) => open[key] === true,
+    isOpen: (key) => chosen[key] ?? defaults[key] ?? false,
     setOpen: (key, value) => setMany([key], value),
     setMany,
     jump: (key) => openAndJump(key, key),

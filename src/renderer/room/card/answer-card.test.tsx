@@ -11,7 +11,7 @@ import { pageCopy } from '../../answer/copy/page-copy'
 import { revealKey, setReveal } from '../../answer/draft/frame-store'
 import { draftOf } from '../../answer/model/verdict'
 import type { AutoWait } from '../../selectors/spend'
-import { useKeptOpen } from '../../state/kept-open'
+import { useAppearance } from '../../state/appearance'
 import { i18n } from '../../texts/i18n'
 import { ChatAnswer } from './answer-card'
 import { byLine } from './final/by-line'
@@ -252,8 +252,8 @@ it.each([
 
 describe('with its answer', () => {
   // What stands behind the reply. The reply itself has tests of its own.
-  beforeEach(() => useKeptOpen.setState({ answerDetail: true }))
-  afterEach(() => useKeptOpen.setState({ answerDetail: false }))
+  beforeEach(() => useAppearance.setState({ answerDetail: true }))
+  afterEach(() => useAppearance.setState({ answerDetail: false }))
 
   it.each<[RunSetup, RegExp]>([
     [{ tier: 'single' }, /^Single · answered by .+ alone/],
@@ -392,7 +392,7 @@ describe('with its answer', () => {
 })
 
 it('leaves an earlier version alone until a push changes what it shows', async () => {
-  useKeptOpen.setState({ answerDetail: true })
+  useAppearance.setState({ answerDetail: true })
   const run = newRun({ tier: 'deep', staging: { pages: true } })
   await run.start()
   const gate = run.script.hold({ slot: 'A' })

@@ -6,13 +6,13 @@ import { QuestionRun, sampleView } from '../../../../test/support/questions/ques
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
 import { pageCopy } from '../../answer/copy/page-copy'
-import { useKeptOpen } from '../../state/kept-open'
+import { useAppearance } from '../../state/appearance'
 import { i18n } from '../../texts/i18n'
 import { ChatBasisPanel } from '../basis/basis-panel'
 import { ChatAnswer } from './answer-card'
 
 bridgeUnderTest()
-beforeEach(() => useKeptOpen.setState({ answerDetail: true }))
+beforeEach(() => useAppearance.setState({ answerDetail: true }))
 
 const ALL_CLEAR = 'Neither found a substantive problem.'
 

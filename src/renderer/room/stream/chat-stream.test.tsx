@@ -9,7 +9,7 @@ import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionView } from '../../../shared/question/view'
 import { type QuestionTier, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
-import { useKeptOpen } from '../../state/kept-open'
+import { useAppearance } from '../../state/appearance'
 import { ChatRoomContext } from '../../state/question/refusals'
 import { ChatStream } from './chat-stream'
 
@@ -240,7 +240,7 @@ test.each([
     const changes = [
       { slot: 'A', claimId: claim.claimId, newClaimId: null, reason: 'Because of u1.' },
     ] as const
-    useKeptOpen.setState({ answerDetail: true })
+    useAppearance.setState({ answerDetail: true })
     show({ ...view, versions: [first, { ...second, changes }] })
     expect(fates()).toEqual([])
     expect(textOf('.answer-page__detail').at(-1)).toContain(
@@ -265,7 +265,7 @@ test('with the detail open, a message that one AI has not answered is told of on
   }))
   run.engine.interject('The loft is insulated.')
   await run.start()
-  useKeptOpen.setState({ answerDetail: true })
+  useAppearance.setState({ answerDetail: true })
   show(run.view())
   expect(textOf('.chat-answer').at(-1)?.split('Not yet answered by both AIs')).toHaveLength(2)
 })

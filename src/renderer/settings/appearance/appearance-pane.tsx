@@ -2,23 +2,17 @@
 import { LANGUAGES } from '../../../shared/question/vocabulary'
 import { Segments } from '../../controls/segments'
 import { SettingRow } from '../../controls/setting-row'
-import { type AppearanceSettings, applyAppearance, previewRootPixels } from '../../state/appearance'
+import { type AppearanceSettings, previewRootPixels, useAppearance } from '../../state/appearance'
 import { useTranslation } from '../../texts/i18n'
 import { FontSlider } from './font-slider'
 
 type AppearancePaneProps = {
-  readonly appearance: AppearanceSettings
-  /** Answers what was stored, or nothing when the save failed. */
-  readonly onChange: (patch: Partial<AppearanceSettings>) => Promise<AppearanceSettings | undefined>
+  readonly onChange: (patch: Partial<AppearanceSettings>) => void
 }
 
-export function AppearancePane({ appearance, onChange }: AppearancePaneProps) {
+export function AppearancePane({ onChange }: AppearancePaneProps) {
   const { t } = useTranslation('settings')
-
-  async function change(patch: Partial<AppearanceSettings>): Promise<void> {
-    const saved = await onChange(patch)
-    if (saved !== undefined) applyAppearance(saved)
-  }
+  const appearance = useAppearance()
 
   return (
     <div className="stack">
@@ -28,7 +22,7 @@ export function AppearancePane({ appearance, onChange }: AppearancePaneProps) {
           values={['dark', 'light']}
           labels={[t('appearance.dark'), t('appearance.light')]}
           selected={appearance.theme}
-          onSelect={(theme) => change({ theme })}
+          onSelect={(theme) => onChange({ theme })}
         />
       </SettingRow>
       <SettingRow title={t('appearance.language')} description={t('appearance.languageHint')}>
@@ -37,14 +31,14 @@ export function AppearancePane({ appearance, onChange }: AppearancePaneProps) {
           values={LANGUAGES}
           labels={['English', '中文']}
           selected={appearance.language}
-          onSelect={(language) => change({ language })}
+          onSelect={(language) => onChange({ language })}
         />
       </SettingRow>
       <SettingRow title={t('appearance.fontSize')} description={t('appearance.fontHint')}>
         <FontSlider
           size={appearance.fontSize}
           onPreview={previewRootPixels}
-          onCommit={(fontSize) => change({ fontSize })}
+          onCommit={(fontSize) => onChange({ fontSize })}
         />
       </SettingRow>
     </div>

@@ -1,4 +1,5 @@
 /** A version that has its answer: a page of its own, or the conclusion and the detail in its tier's layout. */
+import { useState } from 'react'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { ChatVerdict } from '../../../answer/conclusion/chat-verdict'
@@ -11,7 +12,7 @@ import {
 } from '../../../answer/detail/detail-state'
 import { layoutOf } from '../../../answer/detail/layout'
 import type { VerdictLead } from '../../../answer/model/verdict'
-import { useKeptOpen } from '../../../state/kept-open'
+import { useAppearance } from '../../../state/appearance'
 import { useTranslation } from '../../../texts/i18n'
 import { AnswerBody } from './answer-body'
 import { byLine } from './by-line'
@@ -34,9 +35,8 @@ export function Final({ view, version, isDraft = false, onCite }: Props) {
   const { answer } = version
   const deep =
     answer?.tier === 'deep' && answer.structure ? { answer, structure: answer.structure } : undefined
-  const keptOpen = useKeptOpen.getState().answerDetail
   const detail = useDetailState(
-    { ...defaultOpen(deep?.structure), [FOLDED_DETAIL]: keptOpen },
+    { ...defaultOpen(deep?.structure), [FOLDED_DETAIL]: useKeptOpen() },
     'basis',
     onCite,
   )
@@ -71,4 +71,15 @@ export function Final({ view, version, isDraft = false, onCite }: Props) {
       <Foot {...of} />
     </>
   )
+}
+
+/**
+ * Whether the detail opens by itself. It stays open when that setting ends, as it does when another answer is folded:
+ * the text would move from under the reader.
+ */
+function useKeptOpen(): boolean {
+  const kept = useAppearance(({ answerDetail }) => answerDetail)
+  const [opened, setOpened] = useState(kept)
+  if (kept && !opened) setOpened(true)
+  return opened
 }

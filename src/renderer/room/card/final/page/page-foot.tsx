@@ -14,7 +14,7 @@ import { LinkButton } from '../../../../controls/button'
 import { classNames } from '../../../../controls/class-names'
 import { inOrder } from '../../../../controls/in-order'
 import { StateText } from '../../../../controls/signs'
-import { keepOpen } from '../../../../state/kept-open'
+import { keepOpen } from '../../../../state/appearance'
 import { useTranslation } from '../../../../texts/i18n'
 import { CopyReply } from '../copy-reply'
 

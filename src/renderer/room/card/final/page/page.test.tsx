@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { fireEvent, render, within } from '@testing-library/react'
+import { act, fireEvent, render, within } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { cpuMs } from '../../../../../../test/support/cpu-time'
 import { citedAnswer, withAnswer } from '../../../../../../test/support/questions/cited-answers'
@@ -14,13 +14,13 @@ import { pageCopy } from '../../../../answer/copy/page-copy'
 import { revealKey, setReveal } from '../../../../answer/draft/frame-store'
 import { doubtsOf } from '../../../../answer/model/doubts'
 import { withPlainReferences } from '../../../../selectors/plain-references'
-import { useKeptOpen } from '../../../../state/kept-open'
+import { applyAppearance, useAppearance } from '../../../../state/appearance'
 import { i18n } from '../../../../texts/i18n'
 import { ChatBasisPanel } from '../../../basis/basis-panel'
 import { ChatAnswer } from '../../answer-card'
 
 const main = bridgeUnderTest()
-beforeEach(() => useKeptOpen.setState({ answerDetail: false }))
+beforeEach(() => useAppearance.setState({ answerDetail: false }))
 
 const story = storyIn('en')
 const LEAD = 'Take the **330 m** route. It opens in May.'
@@ -491,7 +491,7 @@ it('names the site that brought the author of the other reply round', async () =
 })
 
 it('does not say that the other seat simply agrees where it changed the reply', async () => {
-  useKeptOpen.setState({ answerDetail: true })
+  useAppearance.setState({ answerDetail: true })
   const edits = [edit('It opens in May.', 'It opens in May. Book a guide.')]
   expect(show(await quickView({ B: { edits } })).text('__detail')).toContain(
     'GPT-6.1 Sol agrees with it as changed below',
@@ -504,7 +504,7 @@ it('does not say that the other seat simply agrees where it changed the reply', 
 })
 
 it('shows a sentence once in which two things were changed, with both reasons', async () => {
-  useKeptOpen.setState({ answerDetail: true })
+  useAppearance.setState({ answerDetail: true })
   const edits = [
     { ...edit('**330 m** route', '**324 m** route'), reason: 'Measured.' },
     { ...edit('Take', 'Avoid'), reason: 'It is closed.' },
@@ -519,7 +519,7 @@ it('shows a sentence once in which two things were changed, with both reasons', 
 })
 
 it('says below an original that gave way what was wrong with it, and nothing below the other', async () => {
-  useKeptOpen.setState({ answerDetail: true })
+  useAppearance.setState({ answerDetail: true })
   const edits = [edit('330 m', '324 m')]
   const view = await quickView({
     B: { wrong: ['A.conclusion.v1'], edits },
@@ -626,7 +626,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
 ])(
   'says the same in the panel and the detail as below the reply, where %s',
   async (_, checks, setup, panel, detail) => {
-    useKeptOpen.setState({ answerDetail: true })
+    useAppearance.setState({ answerDetail: true })
     const view = await quickView(checks, setup)
     const { container, text } = show(view)
     fireEvent.click(within(container).getByText('How it was reached ›'))
@@ -833,7 +833,7 @@ it('begins a deep reply with the letter that was asked for, in the window as in 
   const { structure } = deep.answer
   const [first, ...rest] = structure?.insights ?? []
   if (structure === undefined || first === undefined) throw new Error('The reply has no passages')
-  useKeptOpen.setState({ answerDetail: true })
+  useAppearance.setState({ answerDetail: true })
   const letter = { ...first, title: '', text: '> Dear Ann,\n>\n> it is cold.', origin: 'synthesis' } as const
   const shown = (text: string, thesis = 'Here is your letter to Ann.') => {
     const insights = [{ ...letter, text }, ...rest]
@@ -910,7 +910,7 @@ it.each([
 ] as const)(
   'with a deep reply whose re-check is %s, shows what it corrects as %s',
   async (review, dot, head) => {
-    useKeptOpen.setState({ answerDetail: true })
+    useAppearance.setState({ answerDetail: true })
     const deep = await citedAnswer('deep', { disagreement: true })
     const { structure } = deep.answer
     if (structure === undefined) throw new Error('The deep answer has no structure')
@@ -929,7 +929,7 @@ it('tells of a single reply that nobody checked it, and that its facts were not 
 })
 
 it.each(['single', 'deep'] as const)('opens no basis of a %s reply that claims nothing', async (tier) => {
-  useKeptOpen.setState({ answerDetail: true })
+  useAppearance.setState({ answerDetail: true })
   const detailOf = async (run: QuestionRun) => {
     await run.start()
     return show(run.view()).text('__detail')
@@ -947,12 +947,24 @@ it('opens the detail of one answer alone, and those that were kept open until on
   expect([first.text('__detail'), show(view).text('__detail')]).toEqual([expect.anything(), undefined])
   expect(main.sent('settings.patch')).toEqual([])
 
-  useKeptOpen.setState({ answerDetail: true })
+  act(() => useAppearance.setState({ answerDetail: true }))
   const kept = show(view)
   expect(kept.text('__detail')).toBeDefined()
   fireEvent.click(kept.line())
   expect([kept.text('__detail'), show(view).text('__detail')]).toEqual([undefined, undefined])
   expect(main.sent('settings.patch')).toEqual([{ key: 'appearance', patch: { answerDetail: false } }])
+})
+
+it('hears of details that are kept open, but neither opens nor folds against the reader', async () => {
+  const view = await quickView({})
+  const [reading, folded, other] = [show(view), show(view), show(view)]
+  fireEvent.click(folded.line())
+  fireEvent.click(folded.line())
+  act(() => applyAppearance({ answerDetail: true }))
+  const opened = () => [reading, folded, other].map(({ text }) => text('__detail') !== undefined)
+  expect(opened()).toEqual([true, false, true])
+  fireEvent.click(other.line())
+  expect(opened()).toEqual([true, false, false])
 })
 
 it('leads from the name of a site to its source, and opens nothing else', async () => {
