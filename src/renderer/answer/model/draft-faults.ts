@@ -36,7 +36,7 @@ export function faultsAbove(t: Translate, view: QuestionView, version: VersionSt
   if (slot === undefined || !wasReadLive(view, version)) return []
   if (isBeingAsked(view, version, slot, version.closedAs === 'superseded')) return []
   const draft = hadSecondDraft(view, version) ? 'first' : 'only'
-  return inWords(t, view, version, slot, faultsReadLive(version), draft)
+  return inWords(t, view, version, faultsReadLive(version), draft)
 }
 
 const faultsReadLive = once((version) => faultsOf(version, firstDraftSlot(version), false))
@@ -55,8 +55,8 @@ export function faultsBelow(
   if (first === undefined || isBeingAsked(view, version, first, isAwaited)) return []
   const [ofFirst = [], ofSecond = []] = faultsOfBoth(version)
   return [
-    ...inWords(t, view, version, first, ofFirst, second ? 'first' : 'earlier'),
-    ...(second ? inWords(t, view, version, second, ofSecond, 'earlier') : []),
+    ...inWords(t, view, version, ofFirst, second ? 'first' : 'earlier'),
+    ...(second ? inWords(t, view, version, ofSecond, 'earlier') : []),
   ]
 }
 
@@ -116,17 +116,18 @@ function inWords(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  slot: SeatSlot,
   faults: readonly DraftFault[],
   draft: 'only' | 'first' | 'earlier',
 ): Told[] {
-  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   const told = new Set<string>()
-  return STANDINGS.flatMap((standing) => {
-    const news = faults.filter((fault) => fault.standing === standing && !told.has(fault.news))
-    if (news.length === 0) return []
-    for (const fault of news) told.add(fault.news)
-    const label = t(`chat.draft.${draft}.${standing}`, { reviewer })
-    return { label, news: [...new Set(news.map((fault) => fault.news))].join(' ') }
-  })
+  const newsBy = new Map<string, string[]>()
+  for (const { news, standing, by } of STANDINGS.flatMap((each) =>
+    faults.filter((fault) => fault.standing === each),
+  )) {
+    if (told.has(news)) continue
+    told.add(news)
+    const label = t(`chat.draft.${draft}.${standing}`, { reviewer: seatProduct(view, version, by, 'check') })
+    newsBy.set(label, [...(newsBy.get(label) ?? []), news])
+  }
+  return [...newsBy].map(([label, news]) => ({ label, news: news.join(' ') }))
 }

@@ -316,7 +316,7 @@ it.each([
   [
     'tells at once what to do who has followed the first draft',
     'Call a doctor: together they can kill.',
-    'The first draft was wrong. Call a doctor: together they can kill. See the draft ›',
+    'The first draft may be wrong, says GPT. Call a doctor: together they can kill. See the draft ›',
   ],
   ['says nothing above the other draft where the mistake in the first one changes nothing', undefined, ''],
 ] as const)('%s, though a deep question goes on', async (_, news, told) => {
@@ -336,5 +336,5 @@ it('says that it was the first of two drafts also above the answer made of both'
   organize.open()
   await run.pass(0)
   await stop(run)
-  expect(reply(false)).toMatch(/^ConclusionThe first draft was wrong\. Call a doctor\./)
+  expect(reply(false)).toMatch(/^ConclusionThe first draft may be wrong, says GPT\. Call a doctor\./)
 })

@@ -296,7 +296,7 @@ describe('with its answer', () => {
 
   it.each([
     ['gives up', 'text', '刚才的草稿有误。'],
-    ['upholds', 'passage', '刚才的草稿可能有误。'],
+    ['upholds', 'passage', 'GPT 认为刚才的草稿可能有误。'],
   ] as const)(
     'tells whoever read a dangerous draft once, in its language, where its author %s the words, and shows the draft',
     async (_, word, label) => {

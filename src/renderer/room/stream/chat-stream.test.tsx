@@ -363,6 +363,23 @@ test.each([
   expect(textOf('.since-read')).toEqual([told])
 })
 
+test('whoever writes on while the author of the draft is asked is told to wait, and then what to do', async () => {
+  const edits = [{ passage: 'every 4 hours', text: 'every 6 hours', news: 'Wait 2 more hours.' }]
+  const run = correctedQuestion({ says: 'Give it every 4 hours.' }, { says: 'Every 6 hours.', edits })
+  const author = run.script.hold({ phase: 'source_confirm' })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  await writeOn(run)
+  const update = show(run.view())
+  expect(textOf('.since-read')).toEqual([
+    'Wait before you act on the answer above: it is still being checked',
+  ])
+  author.open()
+  await run.pass(0)
+  update(run.view())
+  expect(textOf('.since-read')).toEqual(['The earlier draft was wrong. Wait 2 more hours.\u00a0›'])
+})
+
 type Moment = readonly [when: string, write: (run: QuestionRun) => Promise<void>]
 
 const MESSAGE = 'Can she go out tomorrow?'

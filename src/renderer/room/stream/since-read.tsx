@@ -55,7 +55,12 @@ function Line({ view, version, place }: LineProps) {
   const draft = version.initial[version.readFrom ?? 'A']
   const { t, lang } = useTranslationOf(draft?.conclusion ?? '')
   const isAwaited = version.checked === null || !areAllHeard(version)
-  const [hasPlace] = useState((draft && lacksCheck(version)) || (isAwaited && isToBeChecked(version)))
+  const isBeingHeard = phasesOf(view, version).some(
+    ({ phase, endedAt }) => phase === 'source_confirm' && endedAt === null,
+  )
+  const [hasPlace] = useState(
+    (draft && lacksCheck(version)) || (isAwaited && isToBeChecked(version)) || isBeingHeard,
+  )
   const faults = faultsBelow(t, view, version, Boolean(hasPlace))
   const told = faults.length > 0 ? faults : finished(t, version)
   const text = told.map(({ news }) => news).join(' ')

@@ -6,19 +6,22 @@ export const ANSWER_TEXTS = {
   draft: {
     only: {
       wrong: ['The draft was wrong.', '刚才的草稿有误。'],
-      doubtful: ['The draft may be wrong.', '刚才的草稿可能有误。'],
+      doubtful: ['The draft may be wrong, says {{reviewer}}.', '{{reviewer}} 认为刚才的草稿可能有误。'],
       disputed: ['{{reviewer}} on the draft:', '{{reviewer}} 对草稿的意见：'],
     },
     /** Of two. */
     first: {
       wrong: ['The first draft was wrong.', '第一份草稿有误。'],
-      doubtful: ['The first draft may be wrong.', '第一份草稿可能有误。'],
+      doubtful: ['The first draft may be wrong, says {{reviewer}}.', '{{reviewer}} 认为第一份草稿可能有误。'],
       disputed: ['{{reviewer}} on the first draft:', '{{reviewer}} 对第一份草稿的意见：'],
     },
     /** Below a later message, which may have a draft of its own. */
     earlier: {
       wrong: ['The earlier draft was wrong.', '先前的草稿有误。'],
-      doubtful: ['The earlier draft may be wrong.', '先前的草稿可能有误。'],
+      doubtful: [
+        'The earlier draft may be wrong, says {{reviewer}}.',
+        '{{reviewer}} 认为先前的草稿可能有误。',
+      ],
       disputed: ['{{reviewer}} on the earlier draft:', '{{reviewer}} 对先前草稿的意见：'],
     },
     see: ['See the draft ›', '看草稿 ›'],

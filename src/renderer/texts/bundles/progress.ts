@@ -44,6 +44,7 @@ export const PROGRESS_TEXTS = {
     },
   },
   run: {
+    decided: ['All is decided; the answer is being put together', '都已定下，正在整理答案'],
     arranging: ['The answer stands; its details are still being arranged', '答案已定，细节还在整理'],
     secondThoughts: [
       'The two do not agree yet; each is thinking again',

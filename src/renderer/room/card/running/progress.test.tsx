@@ -51,6 +51,17 @@ it.each([{ ownEdits: [] }, { ownEdits: [{ passage: 'now', text: 'soon' }] }])(
   },
 )
 
+it('does not say that a draft stands which both have given up', async () => {
+  const edits = [{ passage: 'Give her 5 ml', text: 'Give her 1 ml' }]
+  const run = correctedQuestion({ says: 'Give her 5 ml.' }, { says: 'Give her 1 ml.', edits })
+  run.script.hold({ phase: 'organize' })
+  await run.start()
+  const view = run.view()
+  const version = view.versions[0] as VersionState
+  const { container } = render(<Progress view={view} version={version} stage="organizing" />)
+  expect(container.textContent).toBe('All is decided; the answer is being put together')
+})
+
 const CLAMPS =
   'Switch off both engines, then red to plus on your battery, then red to plus on the other one, then black to minus on the other one, and last the clamp onto your minus pole.'
 

@@ -85,7 +85,9 @@ function standingText(
     const reviewer = seatProduct(view, version, otherSlot(awaited), 'check')
     return t('chat.run.lastWord', { author, reviewer })
   }
-  if (checked !== null && snapshot.tier === 'quick') return t('chat.run.arranging')
+  // What has been decided may take the place of the text above.
+  if (checked !== null && snapshot.tier === 'quick')
+    return t(isBeingDecided(view, version) ? 'chat.run.decided' : 'chat.run.arranging')
   if (stage === 'organizing' && version.synthesis === null) return t('chat.run.merging')
   if (stage === 'organizing')
     return t(wasOrganisedBefore(view, version) ? 'chat.run.rechecking' : 'chat.run.reviewing')

@@ -166,5 +166,5 @@ it.each([
   await run.engine.run()
   const [reply] = leadingReplies(run.version)
   expect([reply?.slot, reply?.summary.lead]).toEqual([slot, read])
-  expect(faultsOfDraft(run.version, 'A', false)).toEqual([{ news: DEARER.news, standing: 'wrong' }])
+  expect(faultsOfDraft(run.version, 'A', false)).toMatchObject([{ news: DEARER.news, standing: 'wrong' }])
 })

@@ -52,6 +52,25 @@ const rows: Row[] = [
     },
     { above: [] },
   ],
+  [
+    'a dose in a draft that is praised as a whole with the right one, and that the other reply replaces',
+    'Give him 5 ml.',
+    { says: 'Give him 1.2 ml.', calls: wrong, reason: 'He gets 1.2 ml.', edits: [toSmall] },
+    { above: [`disputed: ${LESS}`], below: [`wrong: ${LESS}`] },
+    { byA: { better: 'other' } },
+  ],
+  [
+    'a dose of which the sentence that should tell them says nothing',
+    'Give him 5 ml.',
+    { calls: wrong, edits: [{ ...toSmall, news: '—' }] },
+    { above: [] },
+  ],
+  [
+    'a dose of which it says too much to be read',
+    'Give him 5 ml.',
+    { calls: wrong, edits: [{ ...toSmall, news: 'Call them. '.repeat(5_000) }] },
+    { above: [`wrong: ${'Call them. '.repeat(35)}Call them…`] },
+  ],
   ...(['both', undefined] as const).map(
     (risky): Row => [
       `a dose that its author upholds, where ${risky ?? 'neither'} could do harm`,
@@ -84,14 +103,14 @@ const rows: Row[] = [
     { above: [`wrong: ${LESS}`] },
   ],
   [
-    'a conclusion that was refuted, and whose author finds no fault with the other reply',
+    'a conclusion that was refuted, and whose author finds no fault with the other reply, but was never asked',
     'Yes, fry the old rice.',
     {
       says: 'No, throw it away.',
       calls: { 'A.conclusion.v1': 'incorrect' },
       reason: 'Frying leaves the toxin.',
     },
-    { above: ['wrong: Frying leaves the toxin.'] },
+    { above: ['disputed: Frying leaves the toxin.'] },
   ],
   [
     'a dangerous reply that its author upholds, though the opposite and careful one is read',
@@ -147,7 +166,7 @@ const rows: Row[] = [
     { byA: { calls: { 'B.c1.v1': 'incorrect', 'B.conclusion.v1': 'incorrect' } } },
   ],
   [
-    'a draft that its author gives up for the other reply, of which it would limit a detail',
+    'a draft whose author would rather give the other reply, and gives its own up where it is asked',
     'Yes, open it.',
     {
       says: 'No, leave it shut. Call them.',
@@ -163,7 +182,7 @@ const rows: Row[] = [
         },
       ],
     },
-    { above: ['wrong: Leave the room.'] },
+    { above: ['disputed: Leave the room.'], below: ['wrong: Leave the room.'] },
     { byA: { better: 'other', calls: { 'B.c2.v1': 'conditional' } } },
   ],
   [
@@ -201,7 +220,7 @@ const rows: Row[] = [
         reason: 'You would lose the deposit.',
       },
       word === 'supported'
-        ? { above: ['wrong: You would lose the deposit.'] }
+        ? { above: ['doubtful: You would lose the deposit.'] }
         : {
             above: ['doubtful: You would lose the deposit.'],
             below: ['disputed: You would lose the deposit.'],
@@ -273,5 +292,5 @@ it('tells of an older draft why it could do harm, since nobody was asked what to
   const run = correctedQuestion({ says }, { says, calls: wrong, edits })
   await run.start()
   const faults = faultsOfDraft(run.view().versions[0] as VersionState, 'A', true)
-  expect(faults).toEqual([{ standing: 'wrong', news: 'That is three times the largest dose.' }])
+  expect(faults).toMatchObject([{ standing: 'wrong', news: 'That is three times the largest dose.' }])
 })

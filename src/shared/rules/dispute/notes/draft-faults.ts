@@ -3,11 +3,12 @@
  * itself, since no verdict tells whether its reader would come to harm. It stands above the text that has taken the draft's
  * place or, where they have written on, below their message.
  */
+import { shortened } from '../../../markdown/quoting'
 import type { CheckFinding, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { correctedClaimIds, deepSummary, organisedAnswer, textClaimIds } from '../../deep-answer'
-import { hasSpoken, isInBeginning } from '../changes/proposed'
+import { changesIn, hasSpoken, isInBeginning } from '../changes/proposed'
 import { leftInOwn } from '../changes/second-thoughts'
 import { changesOnWhole } from '../changes/whole-objections'
 import { leadingReplies } from '../reply/conclusions'
@@ -18,13 +19,18 @@ import { claimsLikeWhole, settledTargets } from './settled'
 
 export type DraftFault = {
   readonly news: string
+  /** Who says so. */
+  readonly by: SeatSlot
   /**
-   * - `wrong`: nobody upholds the draft in this.
-   * - `doubtful`: somebody does, but its words are read no more.
-   * - `disputed`: they still are.
+   * - `wrong`: both do.
+   * - `doubtful`: the other one does not, but the draft's words are read no more.
+   * - `disputed`: they still are, or nobody has asked the other one.
    */
   readonly standing: 'wrong' | 'doubtful' | 'disputed'
 }
+
+/** A longer sentence fills the window. */
+const NEWS_MAX = 400
 
 /** `withRead`: also what the reply tells itself, but not to somebody who has written on. */
 export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boolean): readonly DraftFault[] {
@@ -44,16 +50,23 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   const { mark = 'agreed', finding: whole, findings = [] } = version.conclusionChecks?.[slot] ?? {}
 
   const onWhole = changesOnWhole(version, slot, edits)
+  const tell = (given: string | null | undefined, standing: DraftFault['standing'], by = otherSlot(slot)) => {
+    if (!given || !/[\p{L}\p{N}]/u.test(given)) return []
+    const news = given.length > NEWS_MAX ? shortened(given, NEWS_MAX) : given
+    return [{ news, by, standing }]
+  }
   const isOpen = (edit: ShownEdit) => {
-    const targets = whole && onWhole.includes(edit) ? [whole.targetClaimId] : (edit.claimIds ?? [])
+    const isOnWhole = whole && isContested(mark) && onWhole.includes(edit)
+    const targets = isOnWhole ? [whole.targetClaimId] : (edit.claimIds ?? [])
     return DIFFERING.has(edit.kind) && !(targets.length > 0 && targets.every((id) => settled.has(id)))
   }
   const ofEdit = (edit: ShownEdit): readonly DraftFault[] => {
     // Before there was news, the reason of what could do harm told what to do.
     const { news = edit.word?.isRisky ? edit.reason : null, kind } = edit
-    if (!news) return []
-    if (!isOpen(edit)) return [{ news, standing: 'wrong' }]
-    return isHeeded(edit) ? [{ news, standing: read && kind !== 'careful' ? 'disputed' : 'doubtful' }] : []
+    const by = edit.isOwn ? edit.slot : otherSlot(edit.slot)
+    if (!hasSpoken(edit)) return tell(news, 'disputed', by)
+    if (!isOpen(edit)) return tell(news, 'wrong', by)
+    return isHeeded(edit) ? tell(news, read && kind !== 'careful' ? 'disputed' : 'doubtful', by) : []
   }
 
   const isStillSaid = ({ targetClaimId }: CheckFinding) => {
@@ -68,17 +81,14 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
     const ids = id === whole?.targetClaimId ? claimsLikeWhole(version, slot) : [id]
     return ids.some((each) => corrected.has(each))
   }
-  // Whoever calls the answer right whose author refutes the draft has given the draft up. A quick one is judged as changed.
-  const isLeft =
-    version.snapshot.tier === 'deep' && version.conclusionChecks?.[otherSlot(slot)]?.mark === 'agreed'
+  const isAsked = organised !== null || changesIn(version, slot).some(hasSpoken)
   const ofFinding = (finding: CheckFinding, news = finding.news): readonly DraftFault[] => {
-    if (!news || settled.get(finding.targetClaimId) === 'kept') return []
+    if (settled.get(finding.targetClaimId) === 'kept') return []
     // A reply that both approve of says a condition that the draft had left out.
     const isMet = finding.verdict === 'conditional' && organised?.review === 'approved'
-    if (isPutRight(finding) || isMet || (isLeft && finding.targetClaimId === whole?.targetClaimId))
-      return [{ news, standing: 'wrong' }]
-    if (!isStillSaid(finding)) return [{ news, standing: 'doubtful' }]
-    return withRead ? [{ news, standing: 'disputed' }] : []
+    if (isPutRight(finding) || isMet) return tell(news, isAsked ? 'wrong' : 'disputed')
+    if (!isStillSaid(finding)) return tell(news, 'doubtful')
+    return withRead ? tell(news, 'disputed') : []
   }
 
   const ofClaims = (version.checked ?? []).flatMap((entry) => (entry.owner === slot ? entry.findings : []))
@@ -96,8 +106,7 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   return ofFinding(whole, whole.checkableReason)
 }
 
-/** Whether the draft's author gives it up in this, could not be asked, or says that only the old words could do harm. */
+/** Whether the other one gives the old words up, or says that only they could do harm. */
 function isHeeded({ word }: ShownEdit): boolean {
-  const isCareful = word?.isRisky === true && !word.isTextRisky
-  return isCareful || word?.right === 'text' || !hasSpoken({ word })
+  return word?.right === 'text' || (word?.isRisky === true && !word.isTextRisky)
 }
