@@ -90,18 +90,22 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       otherwise,
     }))
     const others = parts[otherSlot(slot)]
-    const changes = [...(others.edits ?? []), ...(others.ownEdits ?? [])]
-    run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
-      words: changes.map(({ text, word = 'text', follows = null, risky, fitsEverywhere = true }, place) => ({
-        number: place + 1,
-        right: word,
-        reason: 'I worked it out again.',
-        settle: `**Ask first.** “${text}” is in dispute.`,
-        follows,
-        isRisky: risky === 'passage' || risky === 'both',
-        isTextRisky: risky === 'text' || risky === 'both',
-        fitsEverywhere,
-      })),
+    const corrections = [...(others.edits ?? []), ...(others.ownEdits ?? [])]
+    run.script.rewrite({ slot, phase: 'source_confirm' }, (_, { changes = [] }) => ({
+      words: changes.map(({ number, text, passage }) => {
+        const correction = corrections.find((each) => each.text === text && each.passage === passage)
+        const { word = 'text', follows = null, risky, fitsEverywhere = true } = correction ?? {}
+        return {
+          number,
+          right: word,
+          reason: 'I worked it out again.',
+          settle: `**Ask first.** “${text}” is in dispute.`,
+          follows,
+          isRisky: risky === 'passage' || risky === 'both',
+          isTextRisky: risky === 'text' || risky === 'both',
+          fitsEverywhere,
+        }
+      }),
     }))
   }
   return run

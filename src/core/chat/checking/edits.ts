@@ -5,7 +5,9 @@ import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/qu
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { differenceOf, says } from '../../../shared/rules/dispute/changes/difference'
+import { leftInOwn } from '../../../shared/rules/dispute/changes/second-thoughts'
 import { refutes } from '../../../shared/rules/dispute/verdicts/check-verdicts'
+import { summaryOf, textsOf } from '../../../shared/rules/summaries'
 import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../../seats/reply/cross-check'
 import { readReply } from '../../seats/reply/read-reply'
 
@@ -90,12 +92,17 @@ export function withGrounds(
     const [only] = found.find((claims) => claims.length === 1) ?? []
     return only && wrong.has(only.claimId) ? [only.claimId] : []
   }
-  const edits = (check.edits ?? []).flatMap((edit) => {
+  const edits = withShared(check.edits ?? [], answers[check.reviewer]).flatMap((edit) => {
     const twin = rival.edits?.find((other) => other.isOwn !== edit.isOwn && areOne(other, edit))
     // What both put right is told once, as the other seat's.
     if (edit.isOwn)
       return twin ? [] : { ...edit, claimIds: correctedBy(edit, answers[check.reviewer].claims) }
-    const given = { ...edit, ...(twin && { quote: edit.quote ?? twin.quote, news: edit.news ?? twin.news }) }
+    // Nobody is asked about it either.
+    const word = { right: 'text', reason: twin?.reason ?? '', follows: null } as const
+    const given = {
+      ...edit,
+      ...(twin && { quote: edit.quote ?? twin.quote, news: edit.news ?? twin.news, word }),
+    }
     const { gone, fresh } = differenceOf(edit)
     if (gone === '') return given
     const { claimIds = [], ownClaimIds = [], passage, text } = edit
@@ -107,6 +114,30 @@ export function withGrounds(
     }
   })
   return { ...check, edits }
+}
+
+/**
+ * Whoever sees a mistake in the other answer may forget to put it right in its own. The same words are changed there too; other
+ * ones are only known to be wrong, if they stand there and don't say already what is right.
+ */
+function withShared(edits: readonly AnswerEdit[], own: FirstAnswer): readonly AnswerEdit[] {
+  const written = textsOf(summaryOf(own)).join('\n')
+  const given = edits.map(({ ownPassage, ...edit }) => {
+    const { fresh } = differenceOf(edit)
+    const isShared = ownPassage && says(written, ownPassage) && !(fresh && says(ownPassage, fresh))
+    return { ...edit, ...(isShared && { ownPassage }) }
+  })
+  const corrections = given.filter(({ isOwn }) => isOwn)
+  const forgotten = leftInOwn(given, corrections).filter(({ passage, ownPassage }) => passage === ownPassage)
+  return [
+    ...given,
+    ...forgotten.map(({ ownPassage: _, ...edit }) => ({
+      ...edit,
+      isOwn: true,
+      claimIds: [],
+      ownClaimIds: [],
+    })),
+  ]
 }
 
 /** Whether both change the same words of a reply alike, the one perhaps with more words around them. */

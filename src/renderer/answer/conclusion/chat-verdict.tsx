@@ -1,8 +1,10 @@
 /** The conclusion of a version, with who said it and what the other seat made of it. */
 import type { ReactNode } from 'react'
+import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { hasSpoken } from '../../../shared/rules/dispute/changes/proposed'
 import type { Point } from '../../../shared/rules/dispute/notes/points'
 import { IN_TEXT } from '../../../shared/rules/dispute/reply/edits'
 import { quotable } from '../../../shared/rules/dispute/reply/wishes'
@@ -124,7 +126,9 @@ function standOf(
     return { status: t('chat.tpl.decidesOtherwise'), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
   const isClaim = (point: Point) => point.kind === 'claim' && point.slot === slot && point.isOpen
-  if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || points.some(isClaim))
+  // Nor could it be asked about all that its author has put right.
+  const isUnheard = (edit: ShownEdit) => edit.isOwn && !hasSpoken(edit)
+  if (edits.some((edit) => !IN_TEXT.has(edit.kind) || isUnheard(edit)) || points.some(isClaim))
     return { status: t('chat.tpl.agreesInPart'), warn: true }
   const isChanged = stand === 'agreed' && edits.some(({ isOwn }) => !isOwn)
   return { status: isChanged ? t('chat.tpl.agreesWithChanges') : standText(t, stand), warn: false }

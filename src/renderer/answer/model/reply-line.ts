@@ -75,7 +75,9 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     // Where the other check is missing, nobody was asked.
     const isHeard =
       version.checked === null || open.some((point) => point.kind !== 'change' || hasSpoken(point.edit))
-    const key = open.some(isWordedByBoth) ? 'bothDiffer' : isHeard ? 'differs' : 'proposes'
+    // Where an author would correct itself, it is the other one that stands by the old words.
+    const isByBoth = open.some((point) => isWordedByBoth(point) || point.slot !== slot)
+    const key = isByBoth ? 'bothDiffer' : isHeard ? 'differs' : 'proposes'
     return { text: t(`chat.reply.${key}`, { owner, reviewer, n }), warn: true }
   }
   if (version.checked === null) return { text: t('chat.reply.draft', { owner }), warn: false }

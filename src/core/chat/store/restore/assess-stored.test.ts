@@ -88,7 +88,9 @@ describe('a stored question', () => {
     const check = crossCheck('A', { edits: [edit] })
     const older = { ...version, crossChecks: { A: { ...check, ownEdits: [edit] } } } as VersionState
     const alone = { ...edit, word: { ...word, follows: null } }
-    const listed = { ...check, edits: [alone, { ...alone, isOwn: true }] }
+    // Its author had agreed to it, and nobody else.
+    const unheard = { ...edit, isOwn: true, word: { right: 'unsure', reason: '', follows: null } }
+    const listed = { ...check, edits: [alone, unheard] }
     expect(assess({ versions: [older] }).versions[0]?.crossChecks).toEqual({ A: listed })
   })
 

@@ -18,11 +18,15 @@ function listed(check: CrossCheckRecord & { readonly ownEdits?: readonly AnswerE
   const { edits = [] } = rest
   // It counted through the changes of one reply, whoever proposed them.
   const alone = (edit: AnswerEdit) => (edit.word ? { ...edit, word: { ...edit.word, follows: null } } : edit)
+  // Its author could take it back, but not agree for the other seat.
+  const unheard = { right: 'unsure', reason: '', follows: null } as const
+  const asOwn = (edit: AnswerEdit) =>
+    edit.word?.right === 'text' ? { ...edit, word: unheard, isOwn: true } : { ...alone(edit), isOwn: true }
   return {
     ...rest,
     edits: [
       ...edits.map((edit) => ((edit.word?.follows ?? 0) < edits.length ? edit : alone(edit))),
-      ...ownEdits.map((edit) => ({ ...alone(edit), isOwn: true })),
+      ...ownEdits.map(asOwn),
     ],
   }
 }

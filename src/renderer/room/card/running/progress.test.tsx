@@ -35,7 +35,7 @@ it.each([
 )
 
 it.each([{ ownEdits: [] }, { ownEdits: [{ passage: 'now', text: 'soon' }] }])(
-  'names nobody as suggesting what an AI would put right in its own reply, beside %j',
+  'tells while the other AI thinks it over what an AI would put right in its own reply, beside %j',
   async (byB) => {
     const says = 'Yes, go now. Take a hat.'
     const run = correctedQuestion(
@@ -47,7 +47,7 @@ it.each([{ ownEdits: [] }, { ownEdits: [{ passage: 'now', text: 'soon' }] }])(
     const view = run.view()
     const version = view.versions[0] as VersionState
     const { container } = render(<Progress view={view} version={version} stage="organizing" />)
-    expect(container.textContent).toBe('GPT is still thinking it over')
+    expect(container.textContent).toBe('GPT is still thinking it overClaude: “Yes, go on Monday”')
   },
 )
 

@@ -31,7 +31,15 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   const isAwaited = isBeingDecided(view, version) && unheardAuthors(version).length > 0
   const standing = standingText(t, view, version, stage)
   const draft = isAwaited ? draftOf(view, version) : null
-  const wishes = draft ? wishLines(t, view, version, changesOfDraft(version, draft.slot)) : []
+  const changes = draft ? changesOfDraft(version, draft.slot) : []
+  const wishes = SEAT_SLOTS.flatMap((against) =>
+    wishLines(
+      t,
+      view,
+      version,
+      changes.filter(({ slot }) => slot === against),
+    ),
+  )
   return (
     <>
       <div className="chat-steps" aria-hidden>
@@ -54,10 +62,9 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   )
 }
 
-/** What the other seat would change in the reply that is in view, whichever will be read in the end. */
+/** What the two seats would change in the reply that is in view, whichever will be read in the end. */
 function changesOfDraft(version: VersionState, slot: SeatSlot): readonly ChangePoint[] {
-  const edits = editedReply(version, slot, null).edits.filter(({ isOwn }) => !isOwn)
-  return changePoints({ slot, edits }, null)
+  return changePoints({ slot, edits: editedReply(version, slot, null).edits }, null)
 }
 
 /** Whether a seat would change what the other one said, and not only add to it. */

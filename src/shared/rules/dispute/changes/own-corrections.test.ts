@@ -100,7 +100,6 @@ it.each([
   await run.start()
   await run.pass(90_000)
   expect(readOf(run)[0]).toEqual([read])
-  expect(settledTargets(run.version).get('A.c1.v1')).toBeUndefined()
 })
 
 it('a correction goes with the one that it follows from', async () => {
@@ -147,24 +146,105 @@ it('under the careful version whoever corrects itself says why', async () => {
   expect(lead.slice(withoutDoubts(lead).length)).toContain('Claude: They are strong.')
 })
 
-const DEARER = { passage: '50 €', text: '100 €', claimIds: ['B.c1.v1'], news: 'Keep 50 € more ready.' }
+const A1 = ['A.c1.v1']
+const B1 = ['B.c1.v1']
+const DEARER = { passage: '50 €', text: '100 €', claimIds: B1, news: 'Keep 50 € more ready.' }
+const BOTH_WRONG = { says: 'Cancelling is 50 €.', calls: { 'B.c1.v1': 'incorrect' } } as const
 
-it.each([
-  ['forgets its own', {}, 'B', 'It costs 100 € to cancel.'],
+/** Seat A corrects the other reply; its own is in view. */
+it.each<[what: string, a: Part, b: Part, read: readonly [slot: string, says: string]]>([
+  [
+    'forgets its own, which says the same words',
+    { ...BOTH_WRONG, edits: [{ ...DEARER, ownPassage: '50 €' }] },
+    { says: 'It costs 50 € to cancel.' },
+    ['A', 'Cancelling is 100 €.'],
+  ],
+  [
+    'forgets its own, which says it in other words',
+    { ...BOTH_WRONG, says: 'Cancelling is fifty euros.', edits: [{ ...DEARER, ownPassage: 'fifty euros' }] },
+    { says: 'It costs 50 € to cancel.' },
+    ['B', 'It costs 100 € to cancel.'],
+  ],
   [
     'puts its own right too',
-    { ownEdits: [{ ...DEARER, passage: 'is 50 €', text: 'is 100 €', claimIds: ['A.c1.v1'] }] },
-    'A',
-    'Cancelling is 100 €.',
-  ],
-])('whoever finds a mistake that both make, and %s', async (_, more, slot, read) => {
-  const edits = [{ ...DEARER, ownPassage: '50 €' }]
-  const run = correctedQuestion(
-    { says: 'Cancelling is 50 €.', calls: { 'B.c1.v1': 'incorrect' }, edits, ...more },
+    {
+      ...BOTH_WRONG,
+      edits: [{ ...DEARER, ownPassage: '50 €' }],
+      ownEdits: [{ ...DEARER, passage: 'is 50 €', text: 'is 100 €', claimIds: A1 }],
+    },
     { says: 'It costs 50 € to cancel.' },
-  )
+    ['A', 'Cancelling is 100 €.'],
+  ],
+  [
+    'names words of its own that are right',
+    {
+      ...BOTH_WRONG,
+      says: 'Cancelling is 100 €.',
+      edits: [{ ...DEARER, ownPassage: '100 €', word: 'passage' }],
+    },
+    { says: 'It costs 50 € to cancel.' },
+    ['A', 'Cancelling is 100 €.'],
+  ],
+  [
+    'has something else put right in the sentence that says it',
+    {
+      ...BOTH_WRONG,
+      says: 'A visit costs 50 € at 9 am.',
+      edits: [{ ...DEARER, ownPassage: 'costs 50 €' }],
+    },
+    {
+      says: 'It costs 50 € to visit.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: 'A visit costs 50 € at 9 am', text: 'A visit costs 50 € at 10 am', claimIds: A1 }],
+    },
+    ['B', 'It costs 100 € to visit.'],
+  ],
+  [
+    'has another one put right that the other AI forgets',
+    { ...BOTH_WRONG, says: 'It costs 50 €. Come at 9 am.', edits: [{ ...DEARER, ownPassage: '50 €' }] },
+    {
+      says: 'You pay 50 €, and it opens at 9 am.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '9 am', text: '11 am', claimIds: A1, ownPassage: '9 am' }],
+    },
+    ['A', 'It costs 100 €. Come at 11 am.'],
+  ],
+])('whoever finds a mistake that both make, and %s', async (_, a, b, read) => {
+  const run = correctedQuestion(a, b)
   await run.engine.run()
   const [reply] = leadingReplies(run.version)
-  expect([reply?.slot, reply?.summary.lead]).toEqual([slot, read])
-  expect(faultsOfDraft(run.version, 'A', false)).toMatchObject([{ news: DEARER.news, standing: 'wrong' }])
+  expect([reply?.slot, reply?.summary.lead]).toEqual(read)
+})
+
+it.each([
+  ['its author, who forgets it', { ...BOTH_WRONG, edits: [{ ...DEARER, ownPassage: '50 €' }] }, {}, 'wrong'],
+  [
+    'its author, though another reply is read and nobody is asked about this one',
+    { says: 'Cancelling is 50 €.', better: 'other', ownEdits: [{ ...DEARER, claimIds: A1 }] },
+    { better: 'own', calls: { 'A.c1.v1': 'incorrect' } },
+    'disputed',
+  ],
+] satisfies [string, Part, Partial<Part>, string][])(
+  'whoever acted on a draft is told what has been found wrong by %s',
+  async (_, a, b, standing) => {
+    const run = correctedQuestion(a, { says: 'It costs 50 € to cancel.', ...b })
+    await run.engine.run()
+    expect(faultsOfDraft(run.version, 'A', false)).toMatchObject([{ news: DEARER.news, standing }])
+  },
+)
+
+it('what both agree on is read, though they change the same words in part', async () => {
+  const run = correctedQuestion(
+    {
+      says: 'Come on 3 May at 5 pm.',
+      ownEdits: [{ passage: 'on 3 May at 5 pm', text: 'on 4 May at 6 pm', claimIds: A1 }],
+    },
+    {
+      says: 'Come in May.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '3 May', text: '4 May', claimIds: A1 }],
+    },
+  )
+  await run.engine.run()
+  expect(readOf(run)[0]).toEqual(['Come on 4 May at 6 pm.'])
 })

@@ -6,9 +6,9 @@
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { says } from './difference'
+import { differenceOf, says } from './difference'
 import { altersGround, bringingIn, oppositionIn } from './facts'
-import { areAllHeard, changesOf, correctionsOf, hasSpoken, proposalsOf } from './proposed'
+import { areAllHeard, changesOf, hasSpoken, proposalsOf } from './proposed'
 import { remembered } from './remembered'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
@@ -27,7 +27,7 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
     const edits = settledProposals(version, proposer)
     return edits
       .filter(({ isOwn = false, fate, word }) => {
-        const isLeftOut = isOwn && fate === 'refused' && !(isDecided && word?.isRisky)
+        const isLeftOut = isOwn && fate === 'refused' && isDecided && !word?.isRisky
         return isOwn === (proposer === slot) && fate !== 'takenBack' && !isLeftOut
       })
       .map((edit) => ({ edit, matter: matterOf(edit, edits) }))
@@ -44,8 +44,7 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
 
 /** Whether the seat would put something right in the other reply that its own says too, and nothing changes there. */
 export function keepsMistake(version: VersionState, slot: SeatSlot): boolean {
-  const changes = areAllHeard(version) ? upheldEdits(version, slot) : correctionsOf(version, slot)
-  return leftInOwn(upheldEdits(version, otherSlot(slot)), changes).length > 0
+  return leftInOwn(upheldEdits(version, otherSlot(slot)), upheldEdits(version, slot)).length > 0
 }
 
 /** Those changes of the other reply whose mistake is in the proposer's own too, where none of these `changes` puts it right. */
@@ -57,7 +56,10 @@ export function leftInOwn<Edit extends AnswerEdit>(
     ({ isOwn, ownPassage }) =>
       !isOwn &&
       ownPassage &&
-      !changes.some(({ passage }) => says(passage, ownPassage) || says(ownPassage, passage)),
+      !changes.some((change) => {
+        const { gone } = differenceOf(change)
+        return gone !== '' && (says(gone, ownPassage) || says(ownPassage, gone))
+      }),
   )
 }
 
@@ -138,13 +140,10 @@ const judgedEdits = remembered((version, proposer): readonly (readonly [AnswerEd
   const unfollowed = rivals.filter((rival) => !followed.includes(rival))
   // What the other author made of its own claim weighs more than what it made of one that names the disputed claim.
   const ways = [opposed, oppositionIn(version, altersGround)]
-  const isMet = (edit: AnswerEdit, by: readonly AnswerEdit[]) => opposed(edit, by).some(Boolean)
-  const followedInReply = followed.filter(({ isOwn }) => !isOwn)
   return edits.map((edit) => {
-    if (edit.isOwn && isMet(edit, followedInReply)) return [edit, 'takenBack']
     // Where the other one could not be asked, a page must bear its author out.
     if (edit.isOwn && !hasSpoken(edit))
-      return [edit, edit.quote?.found && !isMet(edit, rivals) ? 'agreed' : 'refused']
+      return [edit, edit.quote?.found && !opposed(edit, rivals).some(Boolean) ? 'agreed' : 'refused']
     const isTakenBack = groundsOf(edit, edits).some((ground) =>
       ways.some((by) => by(ground, followed).every(Boolean) && !by(ground, unfollowed).some(Boolean)),
     )

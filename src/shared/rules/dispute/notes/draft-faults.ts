@@ -8,12 +8,12 @@ import type { CheckFinding, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { correctedClaimIds, deepSummary, organisedAnswer, textClaimIds } from '../../deep-answer'
-import { changesIn, hasSpoken, isInBeginning } from '../changes/proposed'
+import { changesIn, correctionsOf, hasSpoken, isInBeginning } from '../changes/proposed'
 import { leftInOwn } from '../changes/second-thoughts'
 import { changesOnWhole } from '../changes/whole-objections'
 import { leadingReplies } from '../reply/conclusions'
 import { DIFFERING, editedReply } from '../reply/edits'
-import { isContested } from '../verdicts/check-verdicts'
+import { isContested, refutes } from '../verdicts/check-verdicts'
 import { judgedByOne } from './points'
 import { claimsLikeWhole, settledTargets } from './settled'
 
@@ -92,8 +92,15 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   }
 
   const ofClaims = (version.checked ?? []).flatMap((entry) => (entry.owner === slot ? entry.findings : []))
+  const isRefutedClaim = (id: string) =>
+    ofClaims.some((finding) => finding.targetClaimId === id && refutes(finding))
+  // Nobody is asked about a reply that is not read, but the other one may have found the same mistake.
+  const unheard = correctionsOf(version, slot).filter(
+    (edit) => !hasSpoken(edit) && edit.claimIds?.some(isRefutedClaim),
+  )
   const faults = [
     ...[...edits, ...shared].flatMap(ofEdit),
+    ...unheard.flatMap(({ news }) => tell(news, 'disputed', slot)),
     ...[...findings, ...ofClaims].flatMap((finding) => ofFinding(finding)),
   ]
   if (

@@ -127,7 +127,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     const own = reply
       ? reply.edits.filter(({ isOwn, kind }) => isOwn && !DIFFERING.has(kind))
       : upheldEdits(version, slot).filter(({ isOwn, isAgreed }) => isOwn && isAgreed)
-    changed.push([claimsOf(own.filter(hasSpoken)), 'amended'])
+    changed.push([claimsOf(own), 'amended'])
     // A change without a place in the text is agreed to all the same.
     const inReply = edits?.filter(({ kind }) => !DIFFERING.has(kind))
     const agreed = inReply ?? agreedEdits(version, slot)
@@ -145,7 +145,20 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     if (settled.get(id) === 'kept') settled.set(id, 'dropped')
   // A claim that says two things may have been put right in one of them.
   for (const id of claimsOf(refused)) settled.delete(id)
+  settle(
+    claimsLeftAlone(version).filter((id) => !settled.has(id)),
+    'amended',
+  )
   return settled
+}
+
+/** Whoever finds a claim of the other seat wrong stands by none of its own that says the same. */
+function claimsLeftAlone({ answer, checked }: VersionState): readonly string[] {
+  const pairs = answer?.tier === 'quick' ? (answer.equivalentClaims ?? []) : []
+  const markOf = (id: string) => checked?.find(({ claim }) => claim.claimId === id)?.mark
+  return pairs
+    .flatMap(([one, other]) => [[one, other] as const, [other, one] as const])
+    .flatMap(([own, other]) => (markOf(own) === 'agreed' && markOf(other) === 'disputed' ? own : []))
 }
 
 /**

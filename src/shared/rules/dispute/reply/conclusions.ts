@@ -43,10 +43,10 @@ type Fault = (answer: FirstAnswer) => boolean
 
 /**
  * Whoever gives way to an opposite answer comes last. Then the answer does whose beginning is disputed and could do harm:
- * who follows the careful one in vain loses little. Then one that lacks what both arrived at, then one that keeps a mistake
- * which its author corrects in the other one, then one whose author is not sure where the other one is, then a refuted one.
- * Else the answer leads that the other seat would rather give than its own, then one whose claims all stood, then one that
- * keeps the user's numbering.
+ * who follows the careful one in vain loses little. Then one that lacks what both arrived at, then one whose author is not sure
+ * where the other one is, then a refuted one, then one that keeps a mistake which its author corrects in the other one. Else
+ * the answer leads that the other seat would rather give than its own, then one whose claims all stood, then one that keeps the
+ * user's numbering.
  */
 function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   const markers = userNumbering(version.snapshot)
@@ -56,9 +56,9 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
     ({ slot }) => areOpposed && givesWay(version, slot),
     ({ slot }) => hasRiskyBeginning(version, slot),
     ({ slot }) => lacksThird(version, slot),
-    ({ slot }) => keepsMistake(version, slot),
     ({ slot }) => areOpposed && leavesLead(version, slot),
     ({ slot }) => markOf(version, slot) === 'disputed' && isRefuted(version, slot),
+    ({ slot }) => keepsMistake(version, slot),
   ]
   // The next message already speaks of the reply that was read.
   if (version.readFrom !== undefined) return grave

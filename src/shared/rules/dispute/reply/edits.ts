@@ -52,7 +52,8 @@ export function editedReply(
   // An agreed change goes before a dispute in the same place.
   const entered = agreed.flatMap(({ edit, places }): readonly EnteredEdit[] => {
     const placed = places.filter((place) => changes.enter(place))
-    if (placed.length === 0) return [{ edit, place: null, kind: 'unplaced' }]
+    // In the same place the words of the other seat go first.
+    if (placed.length === 0) return edit.isOwn ? [] : [{ edit, place: null, kind: 'unplaced' }]
     return placed.map((place, at) => ({
       edit: at === 0 ? edit : { ...edit },
       place,

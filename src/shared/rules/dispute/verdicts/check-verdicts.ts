@@ -19,7 +19,7 @@ export const GRAVITY: Readonly<Record<CheckVerdict, number>> = Object.freeze({
  * What became of something that a check held against an answer, where nobody upholds it any more:
  * - `kept`: the claim stands in the answer after all.
  * - `corrected`: it stands there as the other seat corrected it.
- * - `amended`: its author has put it right itself, and the other seat agrees.
+ * - `amended`: its author has put it right itself.
  * - `dropped`: it is not in the answer, whose writer had corrected it.
  */
 export type Settlement = 'kept' | 'corrected' | 'amended' | 'dropped'
