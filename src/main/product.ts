@@ -1,8 +1,5 @@
 /** The product's names that only the main process uses. */
 
-/** How failure boxes and notices after a failure name the product. */
-export const FAILURE_NOTICE_NAME = 'Kestrane'
-
 /** The `name` of every record in the main log. */
 export const LOG_RECORD_NAME = 'kestrane'
 

@@ -176,10 +176,10 @@ test.each(['linux', 'darwin'] as const)(
 test.each([
   [
     'en-GB',
-    'Kestrane could not start',
+    'Palimore could not start',
     'The settings file could not be read (it may be damaged). Move or delete ',
   ],
-  ['zh-Hans-CN', 'Kestrane 无法启动', '设置文件无法读取（可能已损坏）。请把 '],
+  ['zh-Hans-CN', 'Palimore 无法启动', '设置文件无法读取（可能已损坏）。请把 '],
 ])('a damaged settings file stops the start and stays as it is (%s)', async (locale, title, text) => {
   const { stand, settingsPath } = await start({ locale, settingsFile: '{"appearance": ' })
   expect(stand.calls.exits).toEqual([1])

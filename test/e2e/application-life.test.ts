@@ -92,7 +92,7 @@ test('damaged settings end the start with a message, and stay as they are', asyn
   const failed = damaged.launch()
   expect(await failed.ended).toEqual({ code: 1, signal: null })
   expect(failed.stderr()).toContain(
-    `Kestrane could not start\nThe settings file could not be read (it may be damaged). Move or delete ${settingsFile}, then open Kestrane again`,
+    `Palimore could not start\nThe settings file could not be read (it may be damaged). Move or delete ${settingsFile}, then open Palimore again; your questions are not affected`,
   )
   expect(readFileSync(settingsFile, 'utf8')).toBe(content)
 })

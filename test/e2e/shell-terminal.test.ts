@@ -106,6 +106,6 @@ onLinux('an uncaught exception is in the log by the time its box shows', async (
   if (run.pid === undefined) throw new Error('no process')
   process.kill(run.pid, 'SIGUSR2')
   expect(await run.ended).toEqual({ code: 1, signal: null })
-  expect(readFileSync(seen, 'utf8')).toContain('--title=Kestrane has to close')
+  expect(readFileSync(seen, 'utf8')).toContain('--title=Palimore has to close')
   expect(readFileSync(seen, 'utf8')).toMatch(/"event":"main\.uncaught_exception".*"error":"a fault"/)
 })

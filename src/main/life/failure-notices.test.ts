@@ -29,14 +29,14 @@ test.each([
     'This data was last opened by a newer',
   ],
   [new Error('UserDataUnwritable: EACCES'), 'user_data', 'cannot write into its data folder /data/$&.'],
-  ['out of memory', 'other', 'Kestrane could not start because of an unexpected error.'],
-  [Object.create(null), 'other', 'Kestrane could not start because of an unexpected error.'],
+  ['out of memory', 'other', 'Palimore could not start because of an unexpected error.'],
+  [Object.create(null), 'other', 'Palimore could not start because of an unexpected error.'],
 ])('a start that fails is recorded, told and ends the process (%#)', async (error, kind, text) => {
   const { stand, told, notice, reportStartupFailure } = await load()
   reportStartupFailure(error, notice)
   expect(told).toEqual([['startup failed', expect.objectContaining({ kind })], 1])
   expect(stand.calls.errorBoxes).toEqual([
-    { title: 'Kestrane could not start', body: expect.stringContaining(text) },
+    { title: 'Palimore could not start', body: expect.stringContaining(text) },
   ])
 })
 
@@ -45,7 +45,7 @@ test('the notice of a fatal error names the log folder and leaves the end to its
   reportFatalExit(notice)
   expect(told).toEqual([])
   expect(stand.calls.errorBoxes).toEqual([
-    { title: 'Kestrane 需要关闭', body: expect.stringMatching(/。\n\n详细信息见日志文件夹：\/logs\/\$&$/) },
+    { title: 'Palimore 需要关闭', body: expect.stringMatching(/。\n\n详细信息见日志文件夹：\/logs\/\$&$/) },
   ])
 })
 

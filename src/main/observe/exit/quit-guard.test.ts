@@ -27,7 +27,7 @@ test('every exit is logged, and the last one with a notice is shown', () => {
   expect(exits.map(({ phase }) => phase)).toEqual(['startup', 'running', 'setup'])
   expect(exits[1]).toEqual({ pid: 7, ts: 5, phase: 'running', waitedMs: 0, sinceLaunchMs: 0, exitCode: 92 })
   expect(notices).toEqual([
-    'Last time, Kestrane stopped responding and was closed automatically. Missions that were running are listed so you can resume them.',
+    'Last time, Palimore stopped responding and was closed automatically. Questions that were running are listed so you can resume them.',
   ])
   expect(report(['startup'], 'zh').notices).toEqual([
     '上次启动耗时过长，已被自动中止。详细信息见日志文件夹。',

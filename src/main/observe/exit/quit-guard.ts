@@ -3,9 +3,9 @@
  * notifications where to write its exit record; the next start reads that record and tells the user.
  */
 import { ownValue } from '../../../shared/basics/own-value'
+import { PRODUCT_NAME } from '../../../shared/product'
 import type { Language } from '../../../shared/question/vocabulary'
 import type { Shell } from '../../../shell/shell'
-import { FAILURE_NOTICE_NAME } from '../../product'
 import { attempt } from '../attempt'
 import type { LastBreathSummary } from './last-breath'
 
@@ -33,12 +33,12 @@ type QuitGuardExit = {
 
 const NOTICES: Readonly<Partial<Record<QuitGuardPhase, Readonly<Record<Language, string>>>>> = Object.freeze({
   startup: {
-    en: `Last time, ${FAILURE_NOTICE_NAME} took too long to start and was stopped. Details are in the log folder.`,
+    en: `Last time, ${PRODUCT_NAME} took too long to start and was stopped. Details are in the log folder.`,
     zh: '上次启动耗时过长，已被自动中止。详细信息见日志文件夹。',
   },
   running: {
-    en: `Last time, ${FAILURE_NOTICE_NAME} stopped responding and was closed automatically. Missions that were running are listed so you can resume them.`,
-    zh: `上次运行时 ${FAILURE_NOTICE_NAME} 长时间没有响应，已被自动关闭。当时在运行的任务会列出来，你可以继续。`,
+    en: `Last time, ${PRODUCT_NAME} stopped responding and was closed automatically. Questions that were running are listed so you can resume them.`,
+    zh: `上次运行时 ${PRODUCT_NAME} 长时间没有响应，已被自动关闭。当时正在回答的问题会列出来，你可以继续。`,
   },
 })
 
