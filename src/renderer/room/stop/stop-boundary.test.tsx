@@ -98,6 +98,18 @@ describe('a stopped version', () => {
     expect(onContinue).toHaveBeenCalledExactlyOnceWith()
   })
 
+  test('before anything was written says no more than that nothing is done', async () => {
+    const run = new QuestionRun()
+    run.script.hold({})
+    // Whoever will be refused writes nothing until then.
+    run.script.fail({})
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    await show(run.view())
+    expect(document.querySelector('.chat-stop__ledger')?.textContent).toMatch(/^DoneNothingNot done/)
+  })
+
   test('says that the AIs disagree, though only the check of the other answer has come', async () => {
     const run = correctedQuestion(
       { says: "Yes, that's fine.", calls: { 'B.c1.v1': 'incorrect' } },

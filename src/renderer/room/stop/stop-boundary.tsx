@@ -76,14 +76,16 @@ function Missing({ view, version, stop }: StoppedVersion) {
     items.map((item) => itemText(t, view, version, item)).join(t('chat.dot')) || t('chat.stop.none')
   return (
     <div className="chat-stop__ledger stack">
-      <p>
-        {isUnchecked(view, version) && (
-          <>
-            <span className="mark is-warn">{t('chat.stream.unverified')}</span>{' '}
-          </>
-        )}
-        {leadText(t, stop, version)}
-      </p>
+      {shownVerdict(view, version) && (
+        <p>
+          {isUnchecked(view, version) && (
+            <>
+              <span className="mark is-warn">{t('chat.stream.unverified')}</span>{' '}
+            </>
+          )}
+          {leadText(t, stop, version)}
+        </p>
+      )}
       {differsSoFar(version) && <p className="is-warn">{t('chat.prelim.second.diff')}</p>}
       <Kv
         rows={[
