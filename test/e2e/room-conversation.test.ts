@@ -191,6 +191,37 @@ test.each([0, 90, 400, -300])(
   },
 )
 
+test('a short answer makes way for what was wrong with a draft, as far as its message would leave the view', async () => {
+  writeParagraphs(2)
+  const news = `Do not follow it: ${'it is not so, and '.repeat(12)}you could come to harm.`
+  const edits = [{ passage: 'Reason 1 of 2.', text: 'Ask.', news }]
+  const word = { number: 1, right: 'text', reason: 'I see.', follows: null, settle: null }
+  script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
+  script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({ words: [word] }))
+  const checks = [1, 2].map((questionVersion) => script.hold({ phase: 'cross_check', questionVersion }))
+  const others = [1, 2].map((n) => script.hold({ slot: 'B', phase: n === 1 ? 'initial' : 'respond' }, 0))
+  const draftOfA = async (turn: number) => {
+    await card.getByText('Reason 2 of 2.').waitFor()
+    others[turn]?.open()
+    await checks[turn]?.reached
+  }
+  await room.ask(storyIn('en').question)
+  await draftOfA(0)
+  await room.send('And then?')
+  await expect.poll(() => heightOf('.bubble')).toBe(24)
+  await draftOfA(1)
+  checks[0]?.open()
+  await stream.locator('.since-read').getByText(news).waitFor()
+  expect(await heightOf('.bubble')).toBe(24)
+
+  await scroll(-30)
+  await expect.poll(() => heightOf('.bubble')).toBe(54)
+  checks[1]?.open()
+  await card.locator('.draft-faults').getByText(news).waitFor()
+  await room.answered()
+  expect(await heightOf('.bubble')).toBe(24)
+})
+
 test('after a stop the way on comes into view, also when the answer before was read to its end', async () => {
   writeParagraphs(40)
   const checks = script.hold({ phase: 'cross_check' })
@@ -262,6 +293,42 @@ test('a message comes to the top when it is sent, and stays there while the draf
   await room.line.waitFor()
   expect(await isAtTop()).toBe(true)
 })
+
+test.each([
+  ['before the first word', 0, 0],
+  ['in the middle of a long draft', 0.35, 0],
+  ['in the middle of a long draft, by somebody who then reads further up', 0.35, -1000],
+])(
+  'what is being written stays in view above a message, whose turn leads there unless its sender has scrolled: %s',
+  async (_, written, distance) => {
+    writeParagraphs(40)
+    await room.ask(storyIn('en').question)
+    await room.answered()
+    const drafts = script.hold({ questionVersion: 2 }, 0)
+    const draft = script.hold({ slot: 'A', questionVersion: 2 }, written)
+    const answers = script.hold({ questionVersion: 3 })
+    await room.send('Once more.')
+    await draft.reached
+    if (written > 0) await card.getByText('Reason 19 of 40.').waitFor()
+    await room.send('For 6 people.')
+    const { y: end = 0 } = (await room.button('Interrupt now').boundingBox()) ?? {}
+    const { y: edge = 0 } = (await room.composer.boundingBox()) ?? {}
+    expect([(await heightOf('[data-caret]')) > 0, end > 0 && end < edge]).toEqual([true, true])
+
+    const read = stream.getByText('Reason 30 of 40.').first()
+    const place = async () => Math.round((await read.boundingBox())?.y ?? 0)
+    const before = await place()
+    await scroll(distance)
+    await expect.poll(place).toBe(before - distance)
+    for (const gate of [draft, drafts]) gate.open()
+    await answers.reached
+    await room.button('Interrupt now').waitFor({ state: 'detached' })
+    if (distance === 0) await expect.poll(() => heightOf('.bubble')).toBe(24)
+    else expect(await place()).toBe(before - distance)
+    answers.open()
+    await room.answered()
+  },
+)
 
 test('a message that a stop holds back waits below the way on, and comes to the top once it is answered', async () => {
   writeParagraphs(12)

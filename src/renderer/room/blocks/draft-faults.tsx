@@ -12,7 +12,7 @@ import { Cite } from '../../answer/sources/cite'
 import { LinkButton } from '../../controls/button'
 import { citeText } from '../../selectors/sources/links'
 import { useTranslationOf } from '../../texts/i18n'
-import { fitsIntoView, growUpwards } from '../stream/ground'
+import { growUpwards } from '../stream/ground'
 import { ToldText } from './told-text'
 
 type Props = {
@@ -39,9 +39,6 @@ export function DraftFaults({ view, version, faults, onCite }: Props) {
     const [before, isNews] = [drawn.current, !told.has(key)]
     drawn.current = height
     told.add(key)
-    // A short text makes way, so that its question stays in view.
-    const message = card.previousElementSibling
-    if (message && fitsIntoView(message, text)) return
     // With the box the text is drawn anew, so that the browser cannot hold it in place, wherever the box is.
     if (before !== null) growUpwards(element, height - before)
     else if (isNews) growUpwards(card, height)

@@ -35,11 +35,15 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   const waiting = waitingMessagesOf(view)
   const lastSent = waiting.at(-1)
   // A message to an answered question begins its turn at once: the run takes a moment to open a version for it.
-  const isNext = view.run.status === 'running' && !isRunningVersion(view, versions[last])
-  // After a stop the way on stands above what still waits.
-  const isHeld = lastSent !== undefined && view.run.status !== 'running'
-  // Null holds the newest message back; undefined says that there is none beside the question.
-  const newest = useNewestTurn(isHeld ? null : snapshot.additions.at(-1)?.id)
+  const isRunning = isRunningVersion(view, versions[last])
+  const isNext = view.run.status === 'running' && !isRunning
+  // What waits stands below what was still being written when it came and, after a stop, below the way on.
+  const isBelow = lastSent !== undefined && isRunning && versions[last]?.readFrom === undefined
+  const isHeld = isBelow || (lastSent !== undefined && view.run.status !== 'running')
+  const newest = useNewestTurn({
+    messageId: isHeld ? null : snapshot.additions.at(-1)?.id,
+    waitingId: isBelow ? lastSent.id : undefined,
+  })
 
   // By the version before it, a turn keeps its place in the page from the first message on. Its own number grows with each.
   const turnKey = (index: number) => versions[index - 1]?.snapshot.questionVersion ?? 0

@@ -4,6 +4,9 @@
  * keeps the stream scrollable up to there.
  */
 
+/** The streams whose reader has scrolled since a message came into view below what was being written. */
+export const scrolledSince = new WeakSet<Element>()
+
 /** Answers false where the ground was there already, since the program itself has scrolled. */
 export function moveGround(stream: Element, top: number): boolean {
   const ground = stream.querySelector<HTMLElement>(':scope > .chat-stream__ground')
@@ -20,20 +23,31 @@ export function scrollWithGround(stream: Element, top: number): void {
   moveGround(stream, top)
 }
 
-/** Whether a message and the reply below it can be seen together. */
-export function fitsIntoView(message: Element, reply: Element): boolean {
-  const height = reply.getBoundingClientRect().bottom - message.getBoundingClientRect().top
-  return height <= (reply.closest('.chat-stream')?.clientHeight ?? 0)
+/** How far the stream is scrolled where the message stands at the top. */
+export function topOf(message: Element): number {
+  const start = message.parentElement?.getBoundingClientRect().top ?? 0
+  return message.getBoundingClientRect().top - start
 }
 
 /**
- * What has grown above a text that somebody reads pushes up what stands before it, and not the text down. Of what was out of
- * view the browser takes care.
+ * What has grown above a text that somebody reads pushes up what stands before it, and not the text down. Only a short text
+ * makes way where its message would leave the view. Of what was out of view the browser takes care.
  */
 export function growUpwards(element: Element, by: number): void {
   const stream = element.closest('.chat-stream')
   if (stream === null || by === 0) return
   const [place, view] = [element.getBoundingClientRect(), stream.getBoundingClientRect()]
   if (place.top > view.bottom || place.bottom - by <= view.top) return
-  scrollWithGround(stream, stream.scrollTop + by)
+  const message = element.closest('.said') ?? element.closest('.chat-answer')?.previousElementSibling
+  const room =
+    message && isSeenWithReply(message, stream) ? Math.max(0, topOf(message) - stream.scrollTop) : by
+  scrollWithGround(stream, stream.scrollTop + Math.min(by, room))
+}
+
+/** Whether the message is in view, and would be together with the whole reply. */
+function isSeenWithReply(message: Element, stream: Element): boolean {
+  const { top, bottom } = (message.firstElementChild ?? message).getBoundingClientRect()
+  const reply = message.nextElementSibling?.querySelector('.reply')
+  const end = reply?.getBoundingClientRect().bottom ?? bottom
+  return bottom > stream.getBoundingClientRect().top && end - top <= stream.clientHeight
 }

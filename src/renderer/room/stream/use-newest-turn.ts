@@ -1,6 +1,9 @@
-/** Brings what the user has sent to the top, where its answer will be written in sight. Nothing moves later. */
+/**
+ * Brings what the user has sent to the top, where its answer will be written in sight. Nothing moves later. A message that has to
+ * wait below what is still being written comes there once its turn begins.
+ */
 import { type RefObject, useLayoutEffect, useRef } from 'react'
-import { scrollWithGround } from './ground'
+import { scrolledSince, scrollWithGround, topOf } from './ground'
 
 /** Of a message that takes more of the view only the end is shown, so that its answer begins in sight too. */
 const MESSAGE_SHARE = 0.4
@@ -8,22 +11,30 @@ const MESSAGE_SHARE = 0.4
 /** With less of the view filled, what was being read there is gone. */
 const FILLED_SHARE = 0.25
 
-/**
- * The result belongs to the newest messages. `messageId` names the last of them, and is null while it is held back: it comes
- * to the top once the question goes on.
- */
-export function useNewestTurn(messageId: string | undefined | null): RefObject<HTMLDivElement | null> {
+type Sent = {
+  /** Names the last of the newest messages. Null while it is held back: it comes to the top once its turn begins. */
+  readonly messageId: string | undefined | null
+  /** Names the one that waits below what is being written. Whoever has scrolled since it came is left in peace. */
+  readonly waitingId: string | undefined
+}
+
+/** The result belongs to the newest messages that are not held back. */
+export function useNewestTurn({ messageId, waitingId }: Sent): RefObject<HTMLDivElement | null> {
   const element = useRef<HTMLDivElement>(null)
-  const seen = useRef<{ readonly messageId: string | undefined | null }>(null)
+  const seen = useRef<Sent>(null)
 
   // After every render: each view may have replaced a long draft by a short answer.
   useLayoutEffect(() => {
-    const isSent = seen.current === null || (messageId !== null && seen.current.messageId !== messageId)
-    seen.current = { messageId }
+    const before = seen.current
+    seen.current = { messageId, waitingId }
     const newest = element.current
     const stream = newest?.closest('.chat-stream')
     const end = newest?.parentElement?.lastElementChild
-    if (newest && stream && end && (isSent || isOutOfSight(end, stream))) bringToTop(newest, stream)
+    if (!newest || !stream || !end) return
+    if (before && waitingId !== undefined && waitingId !== before.waitingId) bringIntoView(end, stream)
+    const isSent = before === null || (messageId !== null && before.messageId !== messageId)
+    const isLeftAlone = before?.waitingId !== undefined && scrolledSince.has(stream)
+    if ((isSent && !isLeftAlone) || isOutOfSight(end, stream)) bringToTop(newest, stream)
   })
 
   return element
@@ -35,7 +46,16 @@ function isOutOfSight(end: Element, stream: Element): boolean {
 }
 
 function bringToTop(message: HTMLElement, stream: Element): void {
-  const start = message.parentElement?.getBoundingClientRect().top ?? 0
   const hidden = Math.max(0, message.clientHeight - MESSAGE_SHARE * stream.clientHeight)
-  scrollWithGround(stream, message.getBoundingClientRect().top - start + hidden)
+  scrollWithGround(stream, topOf(message) + hidden)
+}
+
+/** Of a long message only the beginning, so that what is being written above it stays in view. */
+function bringIntoView(message: Element, stream: Element): void {
+  scrolledSince.delete(stream)
+  const shown = Math.min(message.clientHeight, MESSAGE_SHARE * stream.clientHeight)
+  const edge =
+    stream.getBoundingClientRect().bottom - Number.parseFloat(getComputedStyle(stream).paddingBottom)
+  const below = message.getBoundingClientRect().top + shown - edge
+  scrollWithGround(stream, stream.scrollTop + Math.max(0, below))
 }

@@ -5,7 +5,7 @@
 import { type RefObject, type UIEvent, useLayoutEffect, useRef } from 'react'
 import { breaksOff, currentVersion } from '../../selectors/version'
 import type { ChatQuestionState } from '../../state/question/chat-question'
-import { moveGround } from './ground'
+import { moveGround, scrolledSince } from './ground'
 
 type StreamProps = {
   readonly ref: RefObject<HTMLDivElement | null>
@@ -40,7 +40,10 @@ export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
     const place = (newest?.offsetTop ?? 0) - stream.scrollTop
     const moved = place - last.current.place
     if (!moveGround(stream, stream.scrollTop)) last.current = { place, isUp: false }
-    else if (Math.abs(moved) > 1) last.current = { place, isUp: moved > 0 }
+    else if (Math.abs(moved) > 1) {
+      last.current = { place, isUp: moved > 0 }
+      scrolledSince.add(stream)
+    }
   }
   return { ref, onScroll }
 }
