@@ -40,7 +40,7 @@ export function answerChannel<Channel extends IpcInvokeChannel>(
   return () => ipc.removeHandler(channel)
 }
 
-/** `answerChannel` for the areas that are handed the frame ready-made, and whose channels end together. */
+/** `answerChannel` with the frame in it: the channels of all areas end together. */
 export type HandleRequest = <Channel extends IpcInvokeChannel>(
   channel: Channel,
   operation: Operation<Channel>,

@@ -57,12 +57,9 @@ export function registerIpc(
   registerModelCatalogIpc(handle, models)
   registerAttachmentsIpc(handle, dependencies.showOpenDialog)
   registerDesktopIpc(handle, dependencies.relaunchApp)
-
-  removers.push(
-    registerDataHandlers({ ...frame, host: dependencies.data }),
-    registerConsentHandlers({ ...frame, host: consent, models }),
-    registerSyncHandlers({ ...frame, host: () => sync, settings: () => settings }),
-  )
+  registerDataHandlers(handle, dependencies.data)
+  registerConsentHandlers(handle, consent, models)
+  registerSyncHandlers(handle, sync, settings)
 
   return () => {
     for (const remove of removers) remove()

@@ -2,50 +2,42 @@
 import { SYNC_VIEW_ERROR_KINDS, type SyncView, syncViewSchema } from '../../shared/ipc/answers'
 import type { IpcInputs } from '../../shared/ipc/inputs'
 import { SYNC_ENABLED_SETTING_KEY } from '../../shared/settings'
-import type { Unsubscribe } from '../../shell/shell'
 import type { SyncCycleStatus } from '../../sync/engine/outcome'
 import type { SyncHostStatus } from '../../sync/host/host-types'
 import type { SyncHost } from '../../sync/host/sync-host'
 import type { SettingsService } from '../stores/settings'
-import { answerChannel, type RequestFrame } from './answer-channel'
+import type { HandleRequest } from './answer-channel'
 
 type SyncChannel = 'sync.status' | 'sync.setEnabled' | 'sync.syncNow' | 'sync.acceptAccount'
 
-type SyncHandlerParts = RequestFrame & {
-  readonly host: () => SyncHost | undefined
-  readonly settings: () => SettingsService
-}
-
-export function registerSyncHandlers({ host, settings, ...frame }: SyncHandlerParts): Unsubscribe {
+export function registerSyncHandlers(
+  handle: HandleRequest,
+  host: SyncHost | undefined,
+  settings: SettingsService,
+): void {
   function register<Channel extends SyncChannel>(
     channel: Channel,
     operation: (sync: SyncHost, input: IpcInputs[Channel]) => unknown,
-  ): Unsubscribe {
-    return answerChannel(frame, channel, async (input): Promise<SyncView> => {
-      const sync = host()
-      if (sync === undefined) throw new Error('SyncUnavailable')
-      await operation(sync, input)
-      return syncViewSchema.parse(toSyncView(sync.status()))
+  ): void {
+    handle(channel, async (input): Promise<SyncView> => {
+      if (host === undefined) throw new Error('SyncUnavailable')
+      await operation(host, input)
+      return syncViewSchema.parse(toSyncView(host.status()))
     })
   }
 
-  const removers = [
-    register('sync.status', () => undefined),
-    register('sync.setEnabled', (sync, { enabled }) => {
-      // The host follows the setting. A damaged or newer store must not be switched at all.
-      if (sync.status().degraded === null) settings().set(SYNC_ENABLED_SETTING_KEY, enabled)
-    }),
-    register('sync.syncNow', async (sync) => {
-      if (sync.status().enabled) await sync.syncNow()
-    }),
-    register('sync.acceptAccount', async (sync) => {
-      const { enabled, last } = sync.status()
-      if (enabled && last === 'accountChanged') await sync.resolveAccountChange({ uploadLocal: false })
-    }),
-  ]
-  return () => {
-    for (const remove of removers) remove()
-  }
+  register('sync.status', () => undefined)
+  register('sync.setEnabled', (sync, { enabled }) => {
+    // The host follows the setting. A damaged or newer store must not be switched at all.
+    if (sync.status().degraded === null) settings.set(SYNC_ENABLED_SETTING_KEY, enabled)
+  })
+  register('sync.syncNow', async (sync) => {
+    if (sync.status().enabled) await sync.syncNow()
+  })
+  register('sync.acceptAccount', async (sync) => {
+    const { enabled, last } = sync.status()
+    if (enabled && last === 'accountChanged') await sync.resolveAccountChange({ uploadLocal: false })
+  })
 }
 
 /** What the window shows of a cycle that ended so. */
