@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { setImmediate as nextTurn, setTimeout as pause } from 'node:timers/promises'
 import { createChatService } from '../../src/core/chat/service/chat-service'
 import { ChatQuestionStore } from '../../src/core/chat/store/question-store'
-import { createPictureSeat } from '../../src/core/seats/seat-factory'
+import { createSeat } from '../../src/core/seats/seat-factory'
 import type { VendorFetch } from '../../src/core/seats/transport/vendor-network'
 import { openChatDb } from '../../src/main/data/index/open-chat-db'
 import type { PhaseRow } from '../../src/shared/question/timing'
@@ -73,7 +73,7 @@ function openService(userData: string, vendors: StandInVendors) {
       settings: new Map(),
       language: () => 'en',
       seatFactory: (slot, provider, workspace, ...rest) =>
-        createPictureSeat(slot, provider, workspace, seatDeps, ...rest),
+        createSeat(slot, provider, workspace, seatDeps, ...rest),
       // What a push costs the main process before it leaves.
       push: (_channel, payload) => void JSON.stringify(payload),
       log: () => {},

@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { costUsd, listedPrice } from '../../src/core/pricing/listed-price'
-import { createPictureSeat } from '../../src/core/seats/seat-factory'
+import { createSeat } from '../../src/core/seats/seat-factory'
 import { createDirectApiFetch } from '../../src/core/seats/transport/vendor-network'
 import { sumOf } from '../../src/shared/basics/sum-of'
 import type { QuestionTier } from '../../src/shared/question/vocabulary'
@@ -55,8 +55,7 @@ async function shareOf({ tier, file, web = true, searches = 0, followUps = 0 }: 
   })
   const deps = { keyFor: () => 'a-key-of-the-user', fetch: createDirectApiFetch(vendors) }
   const run = open({
-    seatFactory: (slot, provider, workspace, ...more) =>
-      createPictureSeat(slot, provider, workspace, deps, ...more),
+    seatFactory: (slot, provider, workspace, ...more) => createSeat(slot, provider, workspace, deps, ...more),
   })
   const path = join(scratchFolder(), 'file.txt')
   writeFileSync(path, file ?? '')

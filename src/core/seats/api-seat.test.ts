@@ -10,7 +10,7 @@ import { BOUND_RATES } from '../pricing/usage-bound'
 import { SearchLedgers } from './call/search-ledger'
 import { NO_SEARCH_TTL_MS } from './call/search-refusal'
 import { DEFAULT_TIMEOUTS } from './call/seat-attempt'
-import { createPictureSeat } from './seat-factory'
+import { createSeat } from './seat-factory'
 import { createDirectApiFetch } from './transport/vendor-network'
 
 const KEY = 'secret-Key-0123456789'
@@ -26,7 +26,7 @@ afterAll(() => vendors.close())
 
 function seatOf(vendor: SeatVendor = 'anthropic', ledgers?: SearchLedgers, key = KEY, model = 'model-x') {
   const clock = new HandClock()
-  const seat = createPictureSeat(
+  const seat = createSeat(
     'A',
     { vendor, access: 'api', engine: 'direct', model },
     '',

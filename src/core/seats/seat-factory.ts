@@ -57,7 +57,7 @@ export function chatSeatFactoryFor(_environment: unknown, deps: SeatFactoryDeps)
     if (!key.ok) throw consentFailureOf(key.reason)
     return key.value
   }
-  const seatDeps: PictureSeatDeps = {
+  const seatDeps: SeatDeps = {
     keyFor,
     // The gate is outermost: what a withdrawal cuts reaches the log as cancelled, and is not written there.
     fetch: gateFetch(consent, loggedVendorFetch(deps.fetch, log)),
@@ -65,20 +65,20 @@ export function chatSeatFactoryFor(_environment: unknown, deps: SeatFactoryDeps)
     onFallback: (fallback) => log('direct seat: picture fallback', fallback),
   }
   return (slot, provider, workspace, materials, search, managedSearch, searchLedgers) =>
-    createPictureSeat(slot, provider, workspace, seatDeps, materials, search, managedSearch, searchLedgers)
+    createSeat(slot, provider, workspace, seatDeps, materials, search, managedSearch, searchLedgers)
 }
 
-type PictureSeatDeps = Pick<DirectTransportDeps, 'keyFor' | 'fetch'> &
+type SeatDeps = Pick<DirectTransportDeps, 'keyFor' | 'fetch'> &
   PictureSeatOptions &
   Pick<ApiSeatConfig, 'timeouts' | 'now' | 'after'> & {
     readonly endpoints?: Readonly<Partial<Record<SeatVendor, VendorEndpoint>>>
   }
 
-export function createPictureSeat(
+export function createSeat(
   slot: SeatSlot,
   provider: SeatProvider,
   _workspace: string,
-  deps: PictureSeatDeps,
+  deps: SeatDeps,
   materials?: MaterialSource | null,
   search?: SeatSearchLimits | null,
   _managedSearch?: ManagedSearchState | null,

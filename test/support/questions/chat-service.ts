@@ -6,7 +6,7 @@ import { createChatService } from '../../../src/core/chat/service/chat-service'
 import type { ChatPush, ChatServiceDeps } from '../../../src/core/chat/service/deps'
 import type { ChatListIndex } from '../../../src/core/chat/store/list-index'
 import type { SeatFactory } from '../../../src/core/seats/chat-seat'
-import { createPictureSeat } from '../../../src/core/seats/seat-factory'
+import { createSeat } from '../../../src/core/seats/seat-factory'
 import { createDirectApiFetch } from '../../../src/core/seats/transport/vendor-network'
 import type { IpcInputs } from '../../../src/shared/ipc/inputs'
 import type { SavedQuestion } from '../../../src/shared/question/view'
@@ -20,10 +20,10 @@ import type { StandInVendors } from '../servers/vendors'
 /** The application's own seats, asking the stand-in vendors. */
 export function seatsAt(
   vendors: StandInVendors,
-  more: Partial<Parameters<typeof createPictureSeat>[3]>,
+  more: Partial<Parameters<typeof createSeat>[3]>,
 ): SeatFactory {
   const deps = { keyFor: () => 'a-key-of-the-user', fetch: createDirectApiFetch(vendors), ...more }
-  return (slot, provider, workspace, ...rest) => createPictureSeat(slot, provider, workspace, deps, ...rest)
+  return (slot, provider, workspace, ...rest) => createSeat(slot, provider, workspace, deps, ...rest)
 }
 
 /** A user's data folder. Each `open` is another start of the application over it. */
