@@ -154,8 +154,8 @@ function isOnSame({ finding }: Extract<Point, { kind: 'whole' }>, other: Point):
   return other.kind === 'change' && touchesOn(remark, other.edit)
 }
 
-function isToldInText({ kind }: ShownEdit): boolean {
-  return IN_TEXT.has(kind) || kind === 'open' || kind === 'careful'
+function isToldInText({ kind, around }: ShownEdit): boolean {
+  return IN_TEXT.has(kind) || kind === 'open' || kind === 'careful' || (kind === 'unplaced' && !!around)
 }
 
 /** Whether the reply has the new words: its author agrees, or says that the old ones could do harm. */

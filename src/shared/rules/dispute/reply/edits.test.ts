@@ -20,14 +20,19 @@ const seen = (text: string) => text.replaceAll('\u200e', '')
 
 it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: string[]]>([
   ['The tower is 330 m tall.', [['330 m', '324 m']], 'The tower is 324 m tall.', 'corrected'],
-  // Of two rows with the same time, only one may be wrong.
+  // Of two rows with the same time, only one may be wrong: both stay, with a line that says so.
   [
     '| Rome | 15:00 |\n| Lisbon | 15:00 |',
     [['15:00', '14:00']],
-    '| Rome | 15:00 |\n| Lisbon | 15:00 |',
+    '| Rome | 15:00 |\n| Lisbon | 15:00 |\n\n▲ GPT: 14:00. why.',
     'unplaced',
   ],
-  ['5 days. Return it in 5 days.', [['5 days', '14 days']], '5 days. Return it in 5 days.', 'unplaced'],
+  [
+    '5 days. Return it in 5 days.',
+    [['5 days', '14 days']],
+    '5 days. Return it in 5 days.\n\n▲ GPT: 14 days. why.',
+    'unplaced',
+  ],
   ...['   - Add salt.\n', 'Add salt.'].map((step): [string, Proposed[], string, string] => [
     '1. Boil it.\n   - Add salt.\n   - Stir.',
     [[step, '']],
@@ -94,8 +99,8 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   ],
   ['Yes.', [['Certainly.', 'No.']], 'Yes.', 'unplaced'],
   ['Yes.', [['', 'Ask a doctor.']], 'Yes.', 'unplaced'],
-  ['A is in, B is in.', [['in', 'out']], 'A is in, B is in.', 'unplaced'],
-  ['他不同意。她同意。', [['同意', '反对']], '他不同意。她同意。', 'unplaced'],
+  ['A is in, B is in.', [['in', 'out']], 'A is in, B is in.\n\n▲ GPT: out. why.', 'unplaced'],
+  ['他不同意。她同意。', [['同意', '反对']], '他不同意。她同意。\n\n▲ GPT：反对。why。', 'unplaced'],
   ['Sag ab. Geh.', [['Sag ab.', 'Sag: „Heute nicht.“']], 'Sag: „Heute nicht.“ Geh.', 'corrected'],
   ['Sag „Ja“. Geh.', [['Sag „Ja“.', 'Sag „Nein“']], 'Sag „Nein“. Geh.', 'corrected'],
   [

@@ -52,8 +52,11 @@ export function editedReply(
   // An agreed change goes before a dispute in the same place.
   const entered = agreed.flatMap(({ edit, places }): readonly EnteredEdit[] => {
     const placed = places.filter((place) => changes.enter(place))
-    // In the same place the words of the other seat go first.
-    if (placed.length === 0) return edit.isOwn ? [] : [{ edit, place: null, kind: 'unplaced' }]
+    if (placed.length === 0) {
+      const [place = null] = places.length === 0 && voices ? placesFor(sheets, edit, true) : []
+      // In the same place the words of the other seat go first.
+      return edit.isOwn && places.length > 0 ? [] : [{ edit, place, kind: 'unplaced' }]
+    }
     return placed.map((place, at) => ({
       edit: at === 0 ? edit : { ...edit },
       place,
@@ -73,7 +76,12 @@ export function editedReply(
   const edits = [...new Set([...judged, ...shown.keys()])].flatMap((edit) => shown.get(edit) ?? [])
 
   const reasons = new Set<string>()
-  const doubts = disputed.flatMap((dispute) => {
+  // Where words are wrong that stand for something else too, all stay, and a line says so wherever they do.
+  const stillSaid = entered.flatMap(({ edit, place, kind }) => {
+    const places = kind === 'unplaced' && place ? placesFor(sheets, edit, true) : []
+    return places.map((each) => ({ edit, place: each, matter: edit, kind: 'below', told: 'view' }) as const)
+  })
+  const doubts = [...disputed, ...stillSaid].flatMap((dispute) => {
     const { place, told } = dispute
     const edit = shown.get(dispute.edit)
     if (!voices || !place || !edit || !told) return []
@@ -82,7 +90,10 @@ export function editedReply(
     const isKnown = dispute.kind === 'open' && reasons.has(reason) && !word?.isTextRisky
     reasons.add(reason)
     const view = isKnown ? { ...dispute, told: 'words' as const } : dispute
-    const lines = viewsOn(version, wishedWords(edit, edits), view, voicesOn(edit, voices), isChinese)
+    // Which of its places is meant, only the reason tells.
+    const { around: _, ...bare } = edit
+    const words = wishedWords(edit.kind === 'unplaced' ? bare : edit, edits)
+    const lines = viewsOn(version, words, view, voicesOn(edit, voices), isChinese)
     const text = sheets.indexOf(place.sheet)
     // What is said of a heading stands under the text below it.
     const isHeading = text % 2 === 1
