@@ -27,6 +27,16 @@ it('names claims and sources as the reader knows them, in all that the seats rem
   }
 })
 
+it('does so in what somebody is told who has acted on a deep draft, finished or not', async () => {
+  const { view, version, answer } = await citedAnswer('deep')
+  const news = 'Stop: S1 contradicts A.c1.v1.'
+  const synthesis = version.synthesis && { ...version.synthesis, news }
+  const told = { ...version, synthesis, answer: { ...answer, news } }
+  const [shown] = withPlainReferences({ ...view, versions: [told] }).versions
+  const plain = 'Stop: [S1] contradicts “Cooler radiators raise efficiency by about a quarter”.'
+  expect(shown).toMatchObject({ synthesis: { news: plain }, answer: { news: plain } })
+})
+
 it('calls a cited file by its name, wherever a model cites it', async () => {
   const { view, version } = await citedAnswer('quick')
   const materials = [

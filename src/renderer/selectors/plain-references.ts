@@ -112,7 +112,7 @@ function citedWords(version: VersionState, sourceIds: SourceIds, text: string): 
 
 /** `cite` leaves the references to sources in a text, where it is drawn with them. */
 function plainVersion(version: VersionState, say: Say, cite: Say): VersionState {
-  const { crossChecks, checked, conclusionChecks, answer } = version
+  const { crossChecks, checked, conclusionChecks, answer, synthesis } = version
   const sayWhy: Say = (reason) => reason && say(inOneParagraph(reason))
   const finding = (each: CheckFinding): CheckFinding => ({
     ...each,
@@ -176,9 +176,11 @@ function plainVersion(version: VersionState, say: Say, cite: Say): VersionState 
         ...(answer.summaryEdits && { summaryEdits: answer.summaryEdits.map(edit) }),
       },
     }),
+    ...(synthesis?.news && { synthesis: { ...synthesis, news: cite(synthesis.news) } }),
     ...(answer?.tier === 'deep' && {
       answer: {
         ...answer,
+        ...(answer.news && { news: cite(answer.news) }),
         reservations: answer.reservations.map(sayWhy),
         ...(answer.kept && {
           kept: answer.kept.map((each) => ({ ...replied(each), objection: sayWhy(each.objection) })),

@@ -22,7 +22,7 @@ export function answerOf(
     revisions,
   }: Pick<DeepAnswer, 'organizer' | 'reviewer' | 'textHash' | 'revisions'>,
 ): DeepAnswer {
-  const { summary, paragraphs, equivalentClaims, structure, revision, ...rest } = synthesis
+  const { summary, news, paragraphs, equivalentClaims, structure, revision, ...rest } = synthesis
   const state = reviewState(review)
   const reservations = review === null ? [] : openItems(review)
   const kept = keptAgainst(reservations, revision?.kept)
@@ -33,6 +33,7 @@ export function answerOf(
     reviewer,
     text: rest.text,
     ...(summary && { summary }),
+    ...(news !== undefined && { news }),
     textHash,
     usedClaimIds: rest.usedClaimIds,
     citedSourceIds: rest.citeSourceIds,
@@ -83,6 +84,11 @@ export function unfinishedAnswer(version: VersionState): DeepAnswer | null {
   return answerOf(synthesis, review, { organizer, reviewer: otherSlot(organizer), textHash, revisions })
 }
 
+/** What both AIs' replies were made into, as it is read: also where the version ended before its last check. */
+export function writtenAnswer(version: VersionState): DeepAnswer | null {
+  return organisedAnswer(version.answer) ?? (version.closedAs === null ? null : unfinishedAnswer(version))
+}
+
 /**
  * What the reviewer upheld and the writer still did not follow, where the reply now begins with what is right in both cases.
  * Whoever approves of that has not given up the objection.
@@ -123,8 +129,8 @@ export function keptReview(
   review: SynthesisReview | null | undefined,
 ): SynthesisReview | null {
   if (!review || revision?.kept === undefined || review.textHash !== revision.of) return null
-  const { kept, paragraphs, items = [], summary, decisionConditions } = revision
-  const isSameText = paragraphs.length + items.length === 0 && !summary && !decisionConditions
+  const { kept, paragraphs, items = [], summary, news, decisionConditions } = revision
+  const isSameText = paragraphs.length + items.length === 0 && !summary && !news && !decisionConditions
   if (isSameText) return review
   const { newFacts, changedConditions, disagreementAsConsensus, depthLost } = review
   const isKept = (item: string) => keptAmong([item], kept).length > 0

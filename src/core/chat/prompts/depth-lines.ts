@@ -4,6 +4,7 @@
  */
 import { DEPTH_LIMITS } from '../answer/depth-limits'
 import { THESIS_MAX_CHARS } from '../answer/synthesis/thesis-problems'
+import { newsLine } from './news-line'
 import { NO_POINTS } from './requests/numbering'
 
 /** How a reply is built, whoever writes it. Many read no further than its beginning, and act on that. */
@@ -63,6 +64,9 @@ const paragraphs = [
   `paragraphs are the rest of the reply, each with its text in Markdown, the checked claims behind it (claimIds), the sources that it cites as [S1] (sourceIds), and the claims whose corrections it takes over (correctionOf).`,
 ].join(' ')
 
+/** They act on what they read first. */
+const FOLLOWER = 'a user who has by now done all that the first summary in analyses says'
+
 export const DEPTH_LINES = Object.freeze({
   summary: `summary is read while the rest is being written: lead is your answer in one sentence of at most ${THESIS_MAX_CHARS} characters, points are two or three short reasons.`,
   /** For a seat that cannot fill the current form. */
@@ -81,6 +85,12 @@ export const DEPTH_LINES = Object.freeze({
   paragraphs,
   synthesisInputs:
     "analyses holds both answers, checked and crossChecks what each seat found in the other's.",
+  news: [
+    newsLine('Your JSON object', 'the draft (the first summary in analyses)', 'the draft'),
+    'It takes the place of all news in the checks.',
+  ].join(' '),
+  newsPatch: `news, in synthesis, is read first by ${FOLLOWER}: write it anew where it is wrong or no longer fits, null to keep it, "" to take it away.`,
+  newsReview: `news, in synthesis, is read first by ${FOLLOWER}, null where they need not be told anything: judge it like the rest.`,
   structurePatch: [
     'Return only what changes, as a patch of synthesis.structure: each item that you rewrite whole, with its id exactly as given and, in reason, the review item that it resolves; a new item has id null; removeIds lists the items to drop.',
     'A new passage would stand at the very end, behind the closing question: change the one where it belongs instead.',

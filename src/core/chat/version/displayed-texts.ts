@@ -39,6 +39,7 @@ export function finalTexts(answer: NonNullable<VersionState['answer']>): string[
     case 'deep':
       return filledTexts([
         answer.text,
+        answer.news,
         answer.summary && summaryText(answer.summary),
         ...answer.reservations,
         ...decisionTexts(answer.decisionConditions),
@@ -60,9 +61,16 @@ export function quickDisplayedTexts(answer: QuickAnswer): string[] {
   ])
 }
 
-export function synthesisTexts({ text, summary, decisionConditions, revision }: DeepSynthesis): string[] {
+export function synthesisTexts({
+  text,
+  news,
+  summary,
+  decisionConditions,
+  revision,
+}: DeepSynthesis): string[] {
   return filledTexts([
     text,
+    news,
     summary && summaryText(summary),
     ...decisionTexts(decisionConditions),
     ...(revision?.kept ?? []).map(({ reason }) => reason),

@@ -35,11 +35,11 @@ test.each<Case>([
     { phase: 'organize' },
     'sections keepDisagreements citeSourceIds decisionConditionsFrom equivalentClaims',
   ],
-  ['deep', { phase: 'organize' }, 'structure decisionConditions equivalentClaims'],
+  ['deep', { phase: 'organize' }, 'structure decisionConditions equivalentClaims news'],
   [
     'deep',
     { phase: 'organize', synthesisShape: 'paragraphs' },
-    'summary paragraphs usedClaimIds citeSourceIds decisionConditions equivalentClaims',
+    'summary paragraphs usedClaimIds citeSourceIds decisionConditions equivalentClaims news',
   ],
   [
     'deep',
@@ -54,17 +54,17 @@ test.each<Case>([
   [
     'deep',
     { phase: 'revise', mode: 'patch', synthesis: paragraphs },
-    'summary changedParagraphs decisionConditions kept',
+    'summary changedParagraphs decisionConditions kept news',
   ],
   [
     'deep',
     { phase: 'revise', mode: 'patch', synthesis: structured },
-    'thesis insights proposals risks disagreements sequence topThree removeIds decisionConditions kept',
+    'thesis insights proposals risks disagreements sequence topThree removeIds decisionConditions kept news',
   ],
   [
     'deep',
     { phase: 'revise', mode: 'full', synthesis: structured },
-    'structure decisionConditions equivalentClaims',
+    'structure decisionConditions equivalentClaims news',
   ],
 ])('a %s seat asked %o replies with: %s', (tier, fields, keys) => {
   const schema = replySchemaFor(seatRequest(fields, { tier }))

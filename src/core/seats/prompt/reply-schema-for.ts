@@ -23,10 +23,10 @@ import {
 import { deepSeatSchema, quickPlanReplySchema, quickPlanSeatSchema } from '../reply/organize'
 import { deepRevisionCheckSchema, deepSynthesisCheckSchema } from '../reply/phase-schemas'
 import {
+  askedParagraphPatchSchema,
   askedStructurePatchSchema,
   depthReviewSeatSchema,
   incrementalReviewReplySchema,
-  revisionPatchSeatSchema,
 } from '../reply/revise'
 import { askedStructureSchema } from '../reply/structure'
 import { hasAnalysis, type SeatRequest } from '../seat-request'
@@ -60,7 +60,9 @@ export function seatSchemaFor(request: SeatRequest): z.ZodType {
       return hasAnalysis(request.analyses) ? depthReviewSeatSchema : incrementalReviewReplySchema
     case 'revise':
       if (request.mode !== 'patch') return wholeSynthesisSchema(request)
-      return request.synthesis?.structure === undefined ? revisionPatchSeatSchema : askedStructurePatchSchema
+      return request.synthesis?.structure === undefined
+        ? askedParagraphPatchSchema
+        : askedStructurePatchSchema
   }
 }
 

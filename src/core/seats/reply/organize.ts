@@ -1,6 +1,7 @@
 /** The organiser's replies: the plan of a quick answer, and the deep synthesis in paragraphs. */
 import { z } from 'zod'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
+import { cleanText } from './clean-texts'
 import {
   decisionConditionsOrNull,
   equivalentClaimsReply,
@@ -48,4 +49,16 @@ const deepSynthesisSeatSchema = z.object({
 /** Also reads the older form, the whole synthesis as one text. */
 export const deepSynthesisReplySchema = deepSynthesisSeatSchema.extend({ text: filledText.optional() })
 
-export const deepSeatSchema = deepSynthesisSeatSchema.extend({ summary: summaryReplySchema })
+export const deepSeatSchema = deepSynthesisSeatSchema.extend({
+  summary: summaryReplySchema,
+  news: textOrNull,
+})
+
+/** Read apart from a synthesis and its revisions, and like one that is missing where it is unusable. */
+export const writersNewsReplySchema = z.object({
+  news: z
+    .string()
+    .transform((text) => cleanText(text).trim())
+    .nullish()
+    .catch(undefined),
+})

@@ -103,4 +103,5 @@ export const askedStructureSchema = deepStructuredSeatSchema
       disagreements: z.array(ASKED_ITEMS.disagreement),
       sequence: z.array(ASKED_ITEMS.step),
     }),
+    news: textOrNull,
   })

@@ -32,6 +32,8 @@ export type SynthesisRevision = {
   readonly decisionConditions: boolean
   /** What changed in a structure: the ids of its items, or "thesis", "sequence" and "topThree". */
   readonly items?: readonly { readonly id: string; readonly reason: string }[]
+  /** What is told of the first draft has changed. */
+  readonly news?: true
   /** What the writer keeps its text against; absent where it follows all of the review. */
   readonly kept?: readonly KeptObjection[]
 }
@@ -43,6 +45,11 @@ export type DeepSynthesis = {
   readonly decisionConditions: DecisionConditions | null
   readonly modelProvidedLinks: readonly string[]
   readonly summary?: Summary
+  /**
+   * What somebody is told first who has done what the first draft says; null where nobody needs to be. Absent where the
+   * writer did not say: then the checks do.
+   */
+  readonly news?: string | null
   readonly usedClaimIds: readonly string[]
   readonly citeSourceIds: readonly string[]
   /** Of a structure, the paragraphs that stand for it. */
@@ -70,6 +77,8 @@ export type DeepAnswer = {
   readonly reviewer: SeatSlot
   readonly text: string
   readonly summary?: Summary
+  /** As in the synthesis. */
+  readonly news?: string | null
   readonly textHash: string
   readonly usedClaimIds: readonly string[]
   readonly citedSourceIds: readonly string[]

@@ -115,6 +115,9 @@ test('the hash is that of the reviewed content in its fixed order', () => {
   expect(synthesisHash(synthesis)).toBe(
     textHash('{"text":"Rent.","decisionConditions":null,"citeSourceIds":["S2","S1"]}'),
   )
+  expect(synthesisHash({ ...synthesis, news: null })).toBe(
+    textHash('{"text":"Rent.","decisionConditions":null,"citeSourceIds":["S2","S1"],"news":null}'),
+  )
   for (const reply of [REPLIES.structuredSynthesis, REPLIES.paragraphSynthesis]) {
     expect(synthesisHash(read(keysReversed(reply)))).toBe(synthesisHash(read(reply)))
   }

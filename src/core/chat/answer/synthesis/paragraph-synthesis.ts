@@ -7,6 +7,7 @@ import { invalidReply } from '../../../seats/reply/invalid-reply'
 import { deepSynthesisReplySchema } from '../../../seats/reply/organize'
 import { readReply } from '../../../seats/reply/read-reply'
 import { summaryDiagnostics, summaryText } from '../summary'
+import { writtenNews } from './news'
 import {
   checkedDecision,
   citedSources,
@@ -69,6 +70,7 @@ export function parseDeepSynthesis(
     decisionConditions,
     modelProvidedLinks: unfetchedLinksOf(text, decisionConditions, context, organizer, diagnostics, summary),
     ...(summary === undefined ? {} : { summary }),
+    ...writtenNews(reply),
     usedClaimIds: [...new Set([...usedClaimIds, ...paragraphs.flatMap(({ claimIds }) => claimIds)])],
     citeSourceIds: [...new Set([...citeSourceIds, ...paragraphs.flatMap(({ sourceIds }) => sourceIds)])],
     paragraphs,

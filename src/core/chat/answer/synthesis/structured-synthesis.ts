@@ -10,6 +10,7 @@ import { readReply } from '../../../seats/reply/read-reply'
 import { isStructuredReply } from '../../../seats/reply/reply-shape'
 import { deepStructuredSeatSchema, type structureReplySchema } from '../../../seats/reply/structure'
 import { summaryDiagnostics } from '../summary'
+import { newsOf, writtenNews } from './news'
 import { parseDeepSynthesis } from './paragraph-synthesis'
 import {
   buildDisagreement,
@@ -60,6 +61,7 @@ export function parseSynthesis(
     usedClaimIds: knownClaims(new Set(usedClaimIds), scope.owners, organizer, diagnostics),
     citeSourceIds: citedSources(citeSourceIds, [], context.citable, organizer, diagnostics),
     equivalentClaims: validateEquivalentClaims(equivalentClaims, checked, organizer, diagnostics),
+    ...writtenNews(reply),
   }
   return { synthesis: structuredSynthesis(structure, parts, context, organizer, diagnostics), diagnostics }
 }
@@ -107,7 +109,7 @@ export function structuredSynthesis(
   structure: DeepStructure,
   parts: Pick<
     DeepSynthesis,
-    'questionVersion' | 'usedClaimIds' | 'citeSourceIds' | 'decisionConditions' | 'equivalentClaims'
+    'questionVersion' | 'usedClaimIds' | 'citeSourceIds' | 'decisionConditions' | 'equivalentClaims' | 'news'
   >,
   context: SynthesisContext,
   organizer: SeatSlot,
@@ -124,6 +126,7 @@ export function structuredSynthesis(
     decisionConditions,
     modelProvidedLinks: unfetchedLinksOf(text, decisionConditions, context, organizer, diagnostics, summary),
     summary,
+    ...newsOf(parts),
     usedClaimIds: [...new Set([...parts.usedClaimIds, ...claimIds])],
     citeSourceIds: [...new Set([...parts.citeSourceIds, ...citable])],
     paragraphs,

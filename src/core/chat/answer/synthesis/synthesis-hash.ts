@@ -4,7 +4,7 @@ import { sha256Hex } from '../../../files/sha256'
 
 type ReviewedContent = Pick<
   DeepSynthesis,
-  'text' | 'decisionConditions' | 'citeSourceIds' | 'summary' | 'structure'
+  'text' | 'decisionConditions' | 'citeSourceIds' | 'summary' | 'structure' | 'news'
 > & { readonly revision?: Pick<SynthesisRevision, 'kept'> }
 
 /** SHA-256 of the text's UTF-8 bytes, as lower-case hexadecimal digits. */
@@ -13,10 +13,10 @@ export function textHash(text: string): string {
 }
 
 export function synthesisHash(synthesis: ReviewedContent): string {
-  const { text, decisionConditions, citeSourceIds, summary, structure, revision } = synthesis
+  const { text, decisionConditions, citeSourceIds, summary, structure, revision, news } = synthesis
   const { kept } = revision ?? {}
   // Saved questions hold these hashes: the fields' order must stay, and those that are absent are left out.
-  return textHash(JSON.stringify({ text, decisionConditions, citeSourceIds, summary, structure, kept }))
+  return textHash(JSON.stringify({ text, decisionConditions, citeSourceIds, summary, structure, kept, news }))
 }
 
 /** Whether the user would read the same in both: the order of the cited sources says nothing. */

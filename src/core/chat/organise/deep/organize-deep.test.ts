@@ -205,6 +205,12 @@ describe('an objection that the writer does not follow', () => {
       answer: withReason,
     },
     {
+      name: 'another is followed in what is told of the first draft, and the reviewer fails',
+      first: BOTH,
+      replies: [{ ...KEEPING, news: 'Stop.' }, new Error('down')],
+      answer: withReason,
+    },
+    {
       name: 'another is left without a word, and the reviewer fails',
       first: BOTH,
       replies: [KEEPING, new Error('down')],
@@ -317,6 +323,18 @@ describe('a later window', () => {
 })
 
 describe('writing', () => {
+  test('writer and reviewer know which draft was read first, and what its reader is told', async () => {
+    const stream = { lead: 'Rent.', points: [] }
+    const state = { ...checkedVersion('deep'), summaryStreams: { B: stream, A: stream } }
+    const run = start([{ ...STRUCTURE, news: 'Stop.' }, CLEAN], {}, state)
+    await run.result
+    const read = run.requests.map(({ analyses, synthesis }) => [analyses?.[0]?.slot, synthesis?.news])
+    expect(read).toEqual([
+      ['B', undefined],
+      ['B', 'Stop.'],
+    ])
+  })
+
   test('a threshold keeps the numbers of claims that both seats hold to be right', async () => {
     const [row] = STRUCTURE.decisionConditions.whenToChange
     const condition = 'Above 250 a month, or 1,800 loaves'

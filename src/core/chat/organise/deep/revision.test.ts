@@ -54,9 +54,30 @@ test('a patch without another text keeps the one that was reviewed', () => {
   })
 })
 
+test.each([
+  ['paragraphs', PARAGRAPHS, patchOf()],
+  ['a structure', REPLIES.structuredSynthesis, { removeIds: [] }],
+])('a patch of %s can change what is told of the first draft alone', (_name, written, patch) => {
+  const newsAfter = (news: unknown) => {
+    const { outcome } = revise({ ...patch, news }, { ...written, news: 'Stop.' })
+    return 'synthesis' in outcome && [outcome.synthesis.news, outcome.synthesis.revision?.news]
+  }
+  expect(['Go on.', '', null, undefined, 7].map(newsAfter)).toEqual([
+    ['Go on.', true],
+    [null, true],
+    ['Stop.', undefined],
+    ['Stop.', undefined],
+    ['Stop.', undefined],
+  ])
+})
+
 test('a whole synthesis is compared with the reviewed one by position', () => {
-  const { outcome } = revise({ ...PARAGRAPHS, paragraphs: [...PARAGRAPHS.paragraphs, { text: 'More.' }] })
+  const { news: _, ...whole } = PARAGRAPHS
+  const { outcome } = revise(
+    { ...whole, paragraphs: [...PARAGRAPHS.paragraphs, { text: 'More.' }] },
+    { ...whole, news: 'Stop.' },
+  )
   expect(outcome).toMatchObject({
-    synthesis: { revision: { paragraphs: [{ index: 3, reason: '' }], summary: false } },
+    synthesis: { news: 'Stop.', revision: { paragraphs: [{ index: 3, reason: '' }], summary: false } },
   })
 })

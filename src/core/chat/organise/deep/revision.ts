@@ -15,6 +15,7 @@ import { readReply } from '../../../seats/reply/read-reply'
 import { isStructurePatch } from '../../../seats/reply/reply-shape'
 import { keptReplySchema, revisionPatchSeatSchema } from '../../../seats/reply/revise'
 import { summaryText } from '../../answer/summary'
+import { newsOf, patchedNews } from '../../answer/synthesis/news'
 import { checkParagraph, joinParagraphs } from '../../answer/synthesis/paragraph-synthesis'
 import { applyStructurePatch } from '../../answer/synthesis/structure/structure-patch'
 import { differ, structureRevision } from '../../answer/synthesis/structure/structure-revision'
@@ -42,8 +43,10 @@ export function parseRevision(
 ): RevisionReading {
   if (isStructurePatch(reply)) return applyStructurePatch(reply, organizer, checked, context, reviewed)
   if (isPatch(reply)) return applyPatch(reply, organizer, checked, context, reviewed)
-  const { synthesis, diagnostics } = parseSynthesis(reply, organizer, questionVersion, checked, context)
-  if (synthesis === null) return refused('invalid: no usable patch or whole synthesis', diagnostics)
+  const read = parseSynthesis(reply, organizer, questionVersion, checked, context)
+  const { diagnostics } = read
+  if (read.synthesis === null) return refused('invalid: no usable patch or whole synthesis', diagnostics)
+  const synthesis = { ...newsOf(reviewed), ...read.synthesis }
   const revision = wholeRevision(reviewed, synthesis)
   return { outcome: { synthesis: { ...synthesis, ...(revision && { revision }) } }, diagnostics }
 }
@@ -119,6 +122,7 @@ export function applyPatch(
     text,
     decisionConditions,
     ...(summary && { summary }),
+    ...patchedNews(reply, reviewed),
     usedClaimIds: carry(reviewed.usedClaimIds, 'claimIds'),
     citeSourceIds: [...new Set([...carry(reviewed.citeSourceIds, 'sourceIds'), ...citedInSummary])],
     modelProvidedLinks,
@@ -182,5 +186,6 @@ export function revisionOf(
     paragraphs,
     ...((reviewed.summary ?? revised.summary) && { summary: differ(reviewed.summary, revised.summary) }),
     decisionConditions: differ(reviewed.decisionConditions, revised.decisionConditions),
+    ...(reviewed.news !== revised.news && { news: true }),
   }
 }

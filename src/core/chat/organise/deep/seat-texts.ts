@@ -2,9 +2,10 @@
 import type { FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { CrossCheckRecord } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { allFindings } from '../../../../shared/rules/dispute/verdicts/check-verdicts'
 import { summaryOf } from '../../../../shared/rules/summaries'
+import { firstInSight } from '../../../../shared/rules/what-was-read'
 import type { SeatAnalysis } from '../../../seats/seat-request'
 import { answerTexts } from '../../answer/first/first-answer'
 import type { SeatTexts } from '../../answer/synthesis/synthesis-context'
@@ -12,13 +13,19 @@ import { filledTexts, type MaybeText } from '../../answer/text/filled-texts'
 import { challengeTexts } from '../../checking/challenge'
 import { present } from '../../version/version-state'
 
-/** Null when neither seat answered. */
-export function seatAnalyses(initial: VersionState['initial']): SeatAnalysis[] | null {
-  const analyses = present(initial).map((answer) => ({
-    slot: answer.slot,
-    summary: summaryOf(answer),
-    analysis: answer.analysis ?? null,
-  }))
+/** First the one whose summary the user has read as the first draft. Null when neither seat answered. */
+export function seatAnalyses(
+  version: Pick<VersionState, 'initial' | 'summaryStreams'>,
+): SeatAnalysis[] | null {
+  const first = firstInSight(version)
+  const inOrder = first === undefined ? [] : [first, otherSlot(first)]
+  const analyses = inOrder
+    .flatMap((slot) => version.initial[slot] ?? [])
+    .map((answer) => ({
+      slot: answer.slot,
+      summary: summaryOf(answer),
+      analysis: answer.analysis ?? null,
+    }))
   return analyses.length === 0 ? null : analyses
 }
 

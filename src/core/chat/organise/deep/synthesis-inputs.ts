@@ -33,7 +33,7 @@ export async function gatherInputs(context: OrganizeContext, state: VersionState
     state,
     ...checks,
     sources: await context.registry.seatSources(snapshot.questionVersion, { named: sourcesNamedIn(state) }),
-    analyses: seatAnalyses(initial),
+    analyses: seatAnalyses(state),
     reading: {
       ...context.citations(state),
       decisionApplies: decisionSectionApplies(snapshot, present(initial)),

@@ -10,6 +10,7 @@ import { SUMMARY_MAX_CHARS } from '../../checking/findings'
 import { conclusionTargetId } from '../../checking/targets'
 import { DEPTH_LINES } from '../depth-lines'
 import { LINES } from '../lines'
+import { newsLine } from '../news-line'
 import { base, when } from './base'
 
 const REVIEW_LINE = [
@@ -46,13 +47,7 @@ const OTHERWISE = [
   'null where you would choose the same one, or where the choice matters little to them.',
 ].join(' ')
 
-/** The user reads a draft while it is checked, and may have acted on it by now. */
-const newsLine = (where: string, read: string) =>
-  [
-    `${where} has news: null, unless this user, having read ${read} and no further, would come to harm or be left with a wrong answer.`,
-    `Then one short sentence, read before all else, to a user who has by now done all that the answer says: what to do, undo or stop, with amounts that are right after it ("If you've given 3.5 ml, give only 1.5 ml more."), or else what is right.`,
-    'Of several in one answer with the same reason only the first has any.',
-  ].join(' ')
+const ONE_NEWS = 'Of several in one answer with the same reason only the first has any.'
 
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */
@@ -84,7 +79,7 @@ export function crossCheckRequest(
       ].join(' '),
     ),
     ...when(!deep, EDITS, BETTER, OTHERWISE),
-    deep ? newsLine('Each issue', 'peerAnswer.summary') : newsLine('Each edit', 'passage'),
+    `${deep ? newsLine('Each issue', 'peerAnswer.summary') : newsLine('Each edit', 'passage')} ${ONE_NEWS}`,
     ...when(
       deep && shape !== 'legacy',
       DEPTH_LINES.strengthening,

@@ -90,6 +90,7 @@ export function deepWritingLines(
     ...when(depthInputs(snapshot, writing), DEPTH_LINES.synthesisInputs),
     DEPTH_LINES.page,
     shape === 'structure' ? DEPTH_LINES.structure : DEPTH_LINES.paragraphs,
+    DEPTH_LINES.news,
     decides ? LINES.decisionSection : 'decisionConditions is null.',
     LINES.equivalentClaims,
     LINES.formulas,
@@ -147,6 +148,7 @@ function patchLines(
   const upheld = keptOf(review, synthesis.revision?.kept)
   return [
     synthesis.structure === undefined ? LINES.revisePatch : DEPTH_LINES.structurePatch,
+    DEPTH_LINES.newsPatch,
     LINES.kept,
     ...when(upheld.length > 0, DEPTH_LINES.leaveOpen),
     ...when(depthInputs(snapshot, writing), DEPTH_LINES.synthesisInputs),

@@ -25,7 +25,7 @@ import { evidenceRequest, sourceConfirmRequest } from './sources'
 const deep = bakerySnapshot('deep')
 const quick = bakerySnapshot('quick')
 const page: SeatSourceEntry = { sourceId: 'S1', status: 'fetched', seatText: 'Ovens from 250.' }
-const analyses = seatAnalyses(checkedVersion('deep').initial)
+const analyses = seatAnalyses(checkedVersion('deep'))
 const review = { ...REPLIES.review, reviewer: 'B', questionVersion: 1 } as const
 const [structured, inParagraphs] = [
   synthesisOf(REPLIES.structuredSynthesis),
@@ -127,24 +127,24 @@ describe('the lines of each request', () => {
     [
       'structure',
       organizeRequest(deep, 'A', [], [], [], DEEP_BUDGET, { analyses }),
-      `${ANSWER} organizeDeep synthesisInputs page structure equivalentClaims formulas searchLead`,
+      `${ANSWER} organizeDeep synthesisInputs page structure news equivalentClaims formulas searchLead`,
     ],
     ['review of a structure', reviewing(structured, { analyses }), `${ANSWER} depthLost`],
-    ['review of paragraphs', reviewing(inParagraphs), ANSWER],
+    ['review of paragraphs', reviewing(inParagraphs), `${ANSWER} newsReview`],
     [
       'structure patch',
       revising(structured, 'patch', { analyses, hostItems: ['too long'] }),
-      `${ANSWER} revise structurePatch kept synthesisInputs hostItems`,
+      `${ANSWER} revise structurePatch newsPatch kept synthesisInputs hostItems`,
     ],
     [
       'paragraph patch',
       revising(inParagraphs, 'patch', { hostItems: [] }),
-      `${ANSWER} revise revisePatch kept`,
+      `${ANSWER} revise revisePatch newsPatch kept`,
     ],
     [
       'whole revision',
       revising(inParagraphs, 'full', { shape: 'paragraphs' }),
-      `${ANSWER} revise organizeDeep page paragraphs equivalentClaims formulas searchLead`,
+      `${ANSWER} revise organizeDeep page paragraphs news equivalentClaims formulas searchLead`,
     ],
   ])('%s', (_name, request, keys) => {
     expect(keysOf(request)).toBe(keys)

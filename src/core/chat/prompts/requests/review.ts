@@ -38,6 +38,7 @@ export function incrementalReviewRequest(
   const review = revision?.kept && writing.lastReview ? objectionsOf(writing.lastReview) : null
   const lines = [
     ...incrementalReviewLines(hash, revision !== undefined, depthInputs(snapshot, writing)),
+    ...when(synthesis.news !== undefined, DEPTH_LINES.newsReview),
     ...when(review !== null, SECOND_LOOK),
   ]
   return {

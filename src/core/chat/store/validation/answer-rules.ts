@@ -98,6 +98,8 @@ const kept = optional(
   listOf(shaped<KeptObjection>({ objection: text, reason: text, settle: optional(nullable(text)) })),
 )
 
+const news = optional(nullable(text))
+
 /** What a synthesis and an answer have in common. */
 const answerParts = inside({
   summary,
@@ -120,6 +122,7 @@ const answerParts = inside({
       paragraphs: list,
       decisionConditions: boolean,
       summary: optional(boolean),
+      news: optional(boolean),
       kept,
     }),
     inside({ paragraphs: each(must('answer_revision_paragraph', { index: integerIn(1), reason: text })) }),
@@ -134,6 +137,7 @@ export const synthesis = (check: string, questionVersion: unknown): Rule =>
       usedClaimIds: texts,
       citeSourceIds: texts,
       modelProvidedLinks: texts,
+      news,
     }),
     answerParts,
   )
@@ -163,6 +167,7 @@ const deepAnswer = must('answer_deep', {
   reservations: texts,
   review: oneOf('approved', 'open_items', 'missing'),
   replyFrom: optional(listOf(slot, 2)),
+  news,
   kept,
 })
 

@@ -7,7 +7,14 @@ import { shortened } from '../../../markdown/quoting'
 import type { CheckFinding, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { correctedClaimIds, deepSummary, organisedAnswer, textClaimIds } from '../../deep-answer'
+import {
+  correctedClaimIds,
+  deepSummary,
+  organisedAnswer,
+  textClaimIds,
+  writtenAnswer,
+} from '../../deep-answer'
+import { firstInSight } from '../../what-was-read'
 import { changesIn, correctionsOf, hasSpoken, isInBeginning } from '../changes/proposed'
 import { leftInOwn } from '../changes/second-thoughts'
 import { changesOnWhole } from '../changes/whole-objections'
@@ -34,6 +41,10 @@ const NEWS_MAX = 400
 
 /** `withRead`: also what the reply tells itself, but not to somebody who has written on. */
 export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boolean): readonly DraftFault[] {
+  const written = slot === firstInSight(given) ? writtenAnswer(given) : null
+  // Whoever writes a deep answer has weighed all that the checks say of the first draft, but alone it silences nobody.
+  if (written?.news || (written?.news === null && written.review !== 'missing'))
+    return faultOf(written.news, written.review === 'approved' ? 'wrong' : 'doubtful', written.organizer)
   const version = given.checked === null ? judgedByOne(given) : given
   if (!version) return []
   const organised = organisedAnswer(version.answer)
@@ -50,11 +61,8 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   const { mark = 'agreed', finding: whole, findings = [] } = version.conclusionChecks?.[slot] ?? {}
 
   const onWhole = changesOnWhole(version, slot, edits)
-  const tell = (given: string | null | undefined, standing: DraftFault['standing'], by = otherSlot(slot)) => {
-    if (!given || !/[\p{L}\p{N}]/u.test(given)) return []
-    const news = given.length > NEWS_MAX ? shortened(given, NEWS_MAX) : given
-    return [{ news, by, standing }]
-  }
+  const tell = (given: string | null | undefined, standing: DraftFault['standing'], by = otherSlot(slot)) =>
+    faultOf(given, standing, by)
   const isOpen = (edit: ShownEdit) => {
     const isOnWhole = whole && isContested(mark) && onWhole.includes(edit)
     const targets = isOnWhole ? [whole.targetClaimId] : (edit.claimIds ?? [])
@@ -111,6 +119,16 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   )
     return faults
   return ofFinding(whole, whole.checkableReason)
+}
+
+/** None for a sentence that says nothing. */
+function faultOf(
+  given: string | null | undefined,
+  standing: DraftFault['standing'],
+  by: SeatSlot,
+): readonly DraftFault[] {
+  if (!given || !/[\p{L}\p{N}]/u.test(given)) return []
+  return [{ news: given.length > NEWS_MAX ? shortened(given, NEWS_MAX) : given, by, standing }]
 }
 
 /** Whether the other one gives the old words up, or says that only they could do harm. */

@@ -16,6 +16,7 @@ import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { invalidPatch } from '../../../../seats/reply/invalid-reply'
 import { readReply } from '../../../../seats/reply/read-reply'
 import { structurePatchSeatSchema } from '../../../../seats/reply/revise'
+import { patchedNews } from '../news'
 import { structuredSynthesis, structureIds } from '../structured-synthesis'
 import { checkedDecision } from '../synthesis-checks'
 import type { RevisionOutcome, SynthesisContext } from '../synthesis-context'
@@ -64,6 +65,7 @@ export function applyStructurePatch(
     citeSourceIds: without(reviewed.citeSourceIds, old.sourceIds),
     decisionConditions: decision ?? reviewed.decisionConditions,
     ...(reviewed.equivalentClaims && { equivalentClaims: reviewed.equivalentClaims }),
+    ...patchedNews(reply, reviewed),
   }
   const dropped = [...diagnostics]
   const revised = structuredSynthesis(structure, parts, context, organizer, diagnostics)

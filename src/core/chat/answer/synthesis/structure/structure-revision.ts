@@ -14,6 +14,7 @@ export function structureRevision(
     paragraphs: [],
     summary: differ(reviewed.summary, revised.summary),
     decisionConditions: differ(reviewed.decisionConditions, revised.decisionConditions),
+    ...(reviewed.news !== revised.news && { news: true }),
     items:
       reviewed.structure && revised.structure
         ? changedItems(reviewed.structure, revised.structure, reasons)

@@ -1,0 +1,20 @@
+/** What somebody is told first who has acted on the first draft, as whoever writes or revises a deep synthesis says. */
+import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
+import { writersNewsReplySchema } from '../../../seats/reply/organize'
+
+type News = Pick<DeepSynthesis, 'news'>
+
+export function newsOf({ news }: News): News {
+  return news === undefined ? {} : { news }
+}
+
+export function writtenNews(reply: unknown): News {
+  const news = writersNewsReplySchema.safeParse(reply).data?.news
+  return newsOf({ news: news === '' ? null : news })
+}
+
+/** A patch has null for what it keeps, so an empty sentence takes the old one away. */
+export function patchedNews(reply: unknown, reviewed: News): News {
+  const news = writersNewsReplySchema.safeParse(reply).data?.news ?? null
+  return news === null ? newsOf(reviewed) : { news: news || null }
+}
