@@ -1,6 +1,6 @@
 /** Random histories of a version: whatever cuts its calls, the spend cap sees at least what the vendors bill. */
 import { expect, test } from 'vitest'
-import { TimingRecorder } from '../../src/core/chat/engine/runner/timing-recorder'
+import { TimingRecorder } from '../../src/core/chat/runner/timing-recorder'
 import type { MaterialSource } from '../../src/core/materials/material-source'
 import { seatMeteringOf } from '../../src/core/pricing/seat-metering'
 import { ApiSeat } from '../../src/core/seats/api-seat'

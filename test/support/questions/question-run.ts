@@ -10,12 +10,12 @@
  *     run.view()                                            // a running question
  */
 import { setImmediate } from 'node:timers/promises'
-import { budgetFor } from '../../../src/core/chat/engine/budget'
 import { ChatEngine } from '../../../src/core/chat/engine/chat-engine'
 import type { ChatEngineOptions, RestoredQuestion } from '../../../src/core/chat/engine/engine-options'
-import type { SeatDraft } from '../../../src/core/chat/engine/runner/phase-call'
-import { sleepOn } from '../../../src/core/chat/engine/runner/waiting'
 import { waitingOffers } from '../../../src/core/chat/organise/fallback'
+import { budgetFor } from '../../../src/core/chat/runner/budget'
+import type { SeatDraft } from '../../../src/core/chat/runner/phase-call'
+import { sleepOn } from '../../../src/core/chat/runner/waiting'
 import { validateCommonSaved } from '../../../src/core/chat/store/validation/saved-question'
 import { buildView } from '../../../src/core/chat/store/view/build-view'
 import { createSnapshot } from '../../../src/core/chat/version/snapshot'

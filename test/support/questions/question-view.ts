@@ -1,5 +1,5 @@
 /** The smallest whole view, for tests of code that passes views on without reading their versions. */
-import { DEEP_BUDGET } from '../../../src/core/chat/engine/budget'
+import { DEEP_BUDGET } from '../../../src/core/chat/runner/budget'
 import type { QuestionSeat, QuestionView } from '../../../src/shared/question/view'
 import type { SeatSlot } from '../../../src/shared/question/vocabulary'
 import type { SeatVendor } from '../../../src/shared/seats/seat-providers'

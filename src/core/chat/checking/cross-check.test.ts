@@ -8,7 +8,7 @@ import {
 } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { checkConclusion, markClaims } from '../../../shared/rules/dispute/verdicts/claim-marks'
 import { decisionRowIds } from '../answer/first/decision-conditions'
-import { budgetFor } from '../engine/budget'
+import { budgetFor } from '../runner/budget'
 import { parseCrossCheck } from './cross-check'
 import { markDecisionRows } from './decision-rows'
 import { ownIds } from './targets'

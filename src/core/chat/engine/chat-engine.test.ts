@@ -3,7 +3,7 @@ import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support
 import { storyIn } from '../../../../test/support/scripted/story'
 import { PHASE_ORDER } from '../../../shared/question/vocabulary'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
-import { TIER_HARD_CAP_MS } from './budget'
+import { TIER_HARD_CAP_MS } from '../runner/budget'
 
 const story = storyIn('en')
 const codes = (run: QuestionRun) => run.version.diagnostics.map(({ code }) => code)

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { QuestionRun, type RunSetup } from '../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../test/support/scripted/story'
-import { QUICK_BUDGET } from './budget'
+import { QUICK_BUDGET } from '../runner/budget'
 
 const closes = (run: QuestionRun) =>
   run.view().versions.map(({ snapshot, closedAs }) => `${snapshot.questionVersion} ${closedAs}`)

@@ -10,9 +10,9 @@ import type { OutcomeStatus, RunStatus, SeatSlot, WebAccess } from '../../../sha
 import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import type { SourcePort } from '../../web/source-record'
 import type { SourceFence } from '../answer/sources/source-registry'
+import type { SeatDraft, Seats, WaitingNote } from '../runner/phase-call'
+import type { Sleep } from '../runner/waiting'
 import type { ChatWaitGate } from './auto/wait-gate'
-import type { SeatDraft, Seats, WaitingNote } from './runner/phase-call'
-import type { Sleep } from './runner/waiting'
 
 /** A stored question that is to go on. */
 export type RestoredQuestion = {

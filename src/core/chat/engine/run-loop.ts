@@ -1,11 +1,11 @@
 /** The one loop of a question: it runs the steps of a version, and of the next while user messages keep coming. */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { OutcomeStatus } from '../../../shared/question/vocabulary'
+import type { StepResult } from '../runner/phase-call'
 import { reopen } from '../version/version-state'
 import { AutoStepper } from './auto/auto-stepper'
 import { AutoWaiter } from './auto/auto-waiter'
 import type { EngineOutcome } from './engine-options'
-import type { StepResult } from './runner/phase-call'
 import type { RunningQuestion } from './running-question'
 import { firstAnswers } from './steps/answers/first-answers'
 import { crossCheckStep } from './steps/checks/cross-check'

@@ -5,7 +5,7 @@ import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import { SEAT_SLOTS, type SeatSlot, type WebAccess } from '../../../shared/question/vocabulary'
 import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import type { ChatSeat } from '../../seats/chat-seat'
-import type { Seats } from './runner/phase-call'
+import type { Seats } from '../runner/phase-call'
 
 type AccessBySlot = Partial<Record<SeatSlot, SeatAccess>>
 

@@ -2,7 +2,7 @@
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { SeatRequest } from '../../seats/seat-request'
-import type { GroupTerms } from '../engine/runner/phase-call'
+import type { GroupTerms } from '../runner/phase-call'
 import type { OrganizeContext } from './organize-context'
 
 /** What `parse` made of the reply; null when the call failed or the reply was of no use. */

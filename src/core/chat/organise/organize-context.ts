@@ -5,7 +5,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import { quotesThatAre } from '../../../shared/rules/quote-checks'
 import type { CitationContext } from '../answer/first/first-answer'
 import type { SourceRegistry } from '../answer/sources/source-registry'
-import type { PhaseRunner } from '../engine/runner/phase-runner'
+import type { PhaseRunner } from '../runner/phase-runner'
 import { present } from '../version/version-state'
 import type { Voices } from '../version/voices'
 

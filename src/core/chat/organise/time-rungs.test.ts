@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { bakerySnapshot } from '../../../../test/support/questions/organiser-desk'
-import { budgetFor } from '../engine/budget'
 import { base } from '../prompts/requests/base'
+import { budgetFor } from '../runner/budget'
 import { adaptRequest, RUNG_LINES } from './time-rungs'
 
 test.each([

@@ -12,7 +12,7 @@ import {
   chatWebSourcesEnabled,
 } from '../../../shared/settings'
 import type { SettingsReader } from '../../seats/seat-choices'
-import { budgetFor, hardCapOf, withBoundaries } from '../engine/budget'
+import { budgetFor, hardCapOf, withBoundaries } from '../runner/budget'
 import type { ChatServiceDeps } from './deps'
 
 export function budget(

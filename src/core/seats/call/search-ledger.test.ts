@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEEP_SEAT_SEARCH, QUICK_SEAT_SEARCH } from '../../../shared/seats/seat-search'
-import { TimingRecorder } from '../../chat/engine/runner/timing-recorder'
+import { TimingRecorder } from '../../chat/runner/timing-recorder'
 import { SearchLedger, SearchLedgers } from './search-ledger'
 
 test('a revived question starts from its searches, up to its ceiling, and its next search is above it', () => {

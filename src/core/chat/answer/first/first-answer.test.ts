@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { mangledValue, seededRandom } from '../../../../../test/support/mangle'
 import { SYNTHESIS_CONTEXT } from '../../../../../test/support/questions/checked-version'
 import { REPLIES } from '../../../../../test/support/questions/sample-replies'
-import { budgetFor } from '../../engine/budget'
+import { budgetFor } from '../../runner/budget'
 import { decisionRowIds } from './decision-conditions'
 import { parseInitialAnswer } from './first-answer'
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { QuestionRun, type RunSetup } from '../../../../../test/support/questions/question-run'
-import { TIER_HARD_CAP_MS } from '../budget'
+import { TIER_HARD_CAP_MS } from '../../runner/budget'
 import { resetsOf } from './auto-waiter'
 import type { WaitKind, WaitRequest } from './wait-gate'
 

@@ -1,7 +1,7 @@
 /** Has pages fetched for a version. The fetches run beside the seat calls; later steps wait for them. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import { USER_URL_WAIT_MS, userUrlsOf, userWrittenTexts } from '../../../../shared/rules/user-addresses'
-import { settledWithin } from '../runner/waiting'
+import { settledWithin } from '../../runner/waiting'
 import type { Stage } from './stage'
 
 /** Every fetch that was started for the version, ended or not. */

@@ -7,9 +7,9 @@ import type { CitationContext } from '../../answer/first/first-answer'
 import type { SourceRegistry } from '../../answer/sources/source-registry'
 import { userTextOf } from '../../answer/text/user-text'
 import type { AskedPlan } from '../../organise/quick/organize-quick'
+import type { PhaseRunner } from '../../runner/phase-runner'
+import type { Sleep } from '../../runner/waiting'
 import type { Voices } from '../../version/voices'
-import type { PhaseRunner } from '../runner/phase-runner'
-import type { Sleep } from '../runner/waiting'
 import type { Seating } from '../seating'
 
 export interface Stage {

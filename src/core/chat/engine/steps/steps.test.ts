@@ -4,7 +4,7 @@ import { storyIn } from '../../../../../test/support/scripted/story'
 import { DEFAULT_CHAT_SEATS } from '../../../../shared/seats/chat-seats'
 import { withLimitations } from '../../../materials/material-reading'
 import { OCR_NOTE } from '../../../materials/pictures/read-image'
-import { DEEP_BUDGET, QUICK_BUDGET } from '../budget'
+import { DEEP_BUDGET, QUICK_BUDGET } from '../../runner/budget'
 import { evidenceTargets, parseEvidence } from './evidence'
 
 type FirstAnswerReply = { readonly claims: { quotes: unknown }[] }

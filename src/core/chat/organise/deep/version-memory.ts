@@ -4,7 +4,7 @@
  */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { failureCauseOf } from '../../engine/runner/seat-call'
+import { failureCauseOf } from '../../runner/seat-call'
 
 const UNUSABLE_REPLY_CODES: readonly string[] = Object.freeze([
   'reply_invalid',

@@ -1,7 +1,7 @@
 /** Sends the summaries that a question's seats are writing: the newest of each version and seat, every 80 ms. */
 import type { DraftFrame } from '../../../../shared/question/events'
 import type { After } from '../../../tasks/after'
-import type { SeatDraft } from '../../engine/runner/phase-call'
+import type { SeatDraft } from '../../runner/phase-call'
 
 export const DRAFT_FLUSH_MS = 80
 

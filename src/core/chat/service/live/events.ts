@@ -1,7 +1,7 @@
 /** What becomes of the things that an engine tells: events are logged, numbered and written; waits are passed on. */
 import type { ChatEngineEvent } from '../../../../shared/question/events'
-import type { WaitingNote } from '../../engine/runner/phase-call'
 import { waitingOffers } from '../../organise/fallback'
+import type { WaitingNote } from '../../runner/phase-call'
 import type { ServiceCore } from '../service-core'
 import { logLifecycle } from './lifecycle-log'
 import { type LiveQuestion, type QuestionRecord, setRunState } from './live-question'

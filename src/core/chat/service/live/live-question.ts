@@ -15,7 +15,7 @@ import type { SearchLedgers } from '../../../seats/call/search-ledger'
 import type { ManagedSearchState, SearchMode } from '../../../seats/managed-search'
 import type { ResolvedSeat } from '../../../seats/seat-choices'
 import type { ChatEngine } from '../../engine/chat-engine'
-import type { Seats } from '../../engine/runner/phase-call'
+import type { Seats } from '../../runner/phase-call'
 import type { DraftStream } from './draft-stream'
 
 /** Who sits where. In the single tier both slots name the one seat. */

@@ -1,7 +1,7 @@
 /** What the user may do with a question that is read from disk: take it up again, or only look at it. */
 import type { QuestionRun, QuestionView } from '../../../../shared/question/view'
-import { endedByRestart } from '../../engine/runner/timing-recorder'
 import { waitingOffers } from '../../organise/fallback'
+import { endedByRestart } from '../../runner/timing-recorder'
 import { refusalDetail } from '../validation/refusal'
 import { validateCommonSaved, validateCopy } from '../validation/saved-question'
 import { degradedView } from './degraded-view'

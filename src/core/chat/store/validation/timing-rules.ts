@@ -5,7 +5,7 @@ import {
   WEB_SEARCH_ID_MAX_CHARS,
   WEB_SEARCH_QUERY_MAX_CHARS,
   WEB_SEARCHES_PER_CALL_KEPT,
-} from '../../engine/runner/timing-recorder'
+} from '../../runner/timing-recorder'
 import { all, each, given, ifPresent, inside, items, must, type Rule } from './rules'
 import {
   integerIn,

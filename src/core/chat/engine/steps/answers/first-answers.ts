@@ -1,7 +1,7 @@
 /** The first step of every version: each seat answers. The checks that the landing answers start run in it too. */
 import type { VersionState } from '../../../../../shared/question/version-state'
+import type { PhaseCall, StepResult } from '../../../runner/phase-call'
 import { present } from '../../../version/version-state'
-import type { PhaseCall, StepResult } from '../../runner/phase-call'
 import type { Landed } from '../landed'
 import { takeFormatFailures } from '../legacy-shape'
 import { isWritten, registerPages, registerUserUrls } from '../pages'

@@ -11,7 +11,7 @@ import { parseSourceStatements } from '../../../answer/statements/statement-read
 import { parseCrossCheck } from '../../../checking/cross-check'
 import { ownIds } from '../../../checking/targets'
 import { crossCheckRequest } from '../../../prompts/requests/cross-check'
-import type { PhaseCall } from '../../runner/phase-call'
+import type { PhaseCall } from '../../../runner/phase-call'
 import type { Landed } from '../landed'
 import { noteFormatFailure } from '../legacy-shape'
 import { misquotingClaims } from '../quotes'

@@ -11,7 +11,7 @@ import { reversalsOf } from '../../../../../shared/rules/dispute/changes/coming-
 import { settledTargets } from '../../../../../shared/rules/dispute/notes/settled'
 import { sinceRead } from '../../../../../shared/rules/dispute/notes/since-read'
 import { leadingReplies } from '../../../../../shared/rules/dispute/reply/conclusions'
-import { defaultSleep } from '../../runner/waiting'
+import { defaultSleep } from '../../../runner/waiting'
 
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'
 const [, prices] = storyIn('en').pages

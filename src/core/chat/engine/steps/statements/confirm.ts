@@ -18,8 +18,8 @@ import {
   type StatementCheckContext,
 } from '../../../answer/statements/statement-preflight'
 import { sourceConfirmRequest } from '../../../prompts/requests/sources'
+import type { PhaseCall } from '../../../runner/phase-call'
 import { present } from '../../../version/version-state'
-import type { PhaseCall } from '../../runner/phase-call'
 import { pendingPages } from '../pages'
 import type { Stage } from '../stage'
 import { bindSourceConfirmReply } from './bind-reply'

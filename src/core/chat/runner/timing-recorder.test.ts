@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { HandClock } from '../../../../../test/support/hand-clock'
+import { HandClock } from '../../../../test/support/hand-clock'
 import { TimingRecorder } from './timing-recorder'
 
 const usage = (output: number) => ({ type: 'usage', ts: 1, output }) as const

@@ -1,6 +1,6 @@
 /** The engine's waits. None of them rejects, and none leaves a timer or a listener behind. */
-import { wait } from '../../../seats/call/wait'
-import { type After, afterMs } from '../../../tasks/after'
+import { wait } from '../../seats/call/wait'
+import { type After, afterMs } from '../../tasks/after'
 
 /** Resolves after that many milliseconds, or as soon as the signal aborts. */
 export type Sleep = (ms: number, signal: AbortSignal) => Promise<void>

@@ -1,17 +1,17 @@
 /** Keeps a question's time: a row for each seat call, the windows of each version, and who sits in each slot. */
-import { foldSpace } from '../../../../shared/basics/fold-space'
-import type { SeatIdentity } from '../../../../shared/question/identity'
+import { foldSpace } from '../../../shared/basics/fold-space'
+import type { SeatIdentity } from '../../../shared/question/identity'
 import type {
   PhaseRow,
   PhaseTurn,
   TimingReport,
   TimingWindow,
   WebSearchRow,
-} from '../../../../shared/question/timing'
-import type { UsageRow } from '../../../../shared/question/usage'
-import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
-import { withStoredBounds } from '../../../pricing/stored-usage'
-import type { SeatCallMarks } from '../../../seats/call/call-marks'
+} from '../../../shared/question/timing'
+import type { UsageRow } from '../../../shared/question/usage'
+import type { SeatPhase, SeatSlot } from '../../../shared/question/vocabulary'
+import { withStoredBounds } from '../../pricing/stored-usage'
+import type { SeatCallMarks } from '../../seats/call/call-marks'
 
 export const WEB_SEARCHES_PER_CALL_KEPT = 32
 export const WEB_SEARCH_QUERY_MAX_CHARS = 300

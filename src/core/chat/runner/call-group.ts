@@ -1,7 +1,7 @@
 /** Seat calls that run side by side and end together. A landing value may add further calls to its group. */
-import { messageOf } from '../../../../shared/basics/message-of'
-import type { VersionState } from '../../../../shared/question/version-state'
-import { PHASE_ORDER, type SeatPhase, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { messageOf } from '../../../shared/basics/message-of'
+import type { VersionState } from '../../../shared/question/version-state'
+import { PHASE_ORDER, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
 import type { PhaseCall, PhaseGroup, PhaseRunnerDeps, PhaseRunOptions } from './phase-call'
 import { SeatCall } from './seat-call'
 import type { LiveRow } from './timing-recorder'

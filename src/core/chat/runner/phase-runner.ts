@@ -2,12 +2,12 @@
  * Runs the seat calls and the waits of a version inside its time window, and writes on the version what cut
  * them: the window's cap, the user's stop, or the dollar line.
  */
-import type { Diagnostic } from '../../../../shared/question/diagnostic'
-import type { PhaseRow } from '../../../../shared/question/timing'
-import type { VersionState } from '../../../../shared/question/version-state'
-import type { InterjectionMode, SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
-import type { SpendLimit } from '../../../pricing/spend-limit'
-import { hardCapOf } from '../budget'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { PhaseRow } from '../../../shared/question/timing'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { InterjectionMode, SeatPhase, SeatSlot } from '../../../shared/question/vocabulary'
+import type { SpendLimit } from '../../pricing/spend-limit'
+import { hardCapOf } from './budget'
 import { CallGroup, type GroupRunner } from './call-group'
 import type {
   GroupTerms,
