@@ -1,7 +1,7 @@
 /** Ends a version that ran out of time or money with the best that it has, without asking a seat. */
 import type { AutoState, VersionState } from '../../../shared/question/version-state'
 import type { RunOffer } from '../../../shared/question/view'
-import { autoOf } from '../engine/auto/auto-state'
+import { autoOf } from '../version/auto-state'
 import { clearStop, dropNotices, note, present } from '../version/version-state'
 import type { Voices } from '../version/voices'
 import { layOutDeepDefault, layOutSynthesis } from './deep/deep-layout'

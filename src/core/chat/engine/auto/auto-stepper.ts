@@ -4,9 +4,9 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import type { SeatPhase } from '../../../../shared/question/vocabulary'
 import { assembleFallback } from '../../organise/fallback'
 import { changedTokens } from '../../organise/time-rungs'
+import { autoOf, FALLBACK_RUNG, rungOf } from '../../version/auto-state'
 import type { RunningQuestion } from '../running-question'
 import { refreshLayers } from '../steps/layout'
-import { autoOf, FALLBACK_RUNG, rungOf } from './auto-state'
 
 /** The pauses after the first, second and later windows in a row in which no call completed. */
 const BACKOFF_MS: readonly number[] = Object.freeze([5_000, 15_000, 45_000, 120_000, 300_000])

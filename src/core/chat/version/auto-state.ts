@@ -1,6 +1,6 @@
 /** A version's record of what the automatic steps did for it. */
-import type { AutoState, VersionState } from '../../../../shared/question/version-state'
-import type { SeatPhase } from '../../../../shared/question/vocabulary'
+import type { AutoState, VersionState } from '../../../shared/question/version-state'
+import type { SeatPhase } from '../../../shared/question/vocabulary'
 
 /** From this many cuts of one phase on, the host lays out what the version has. */
 export const FALLBACK_RUNG = 3
