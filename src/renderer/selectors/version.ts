@@ -6,7 +6,7 @@ import type { QuestionView } from '../../shared/question/view'
 import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
 import { standsAsWritten } from '../../shared/rules/deep-answer'
 import { settledTargets } from '../../shared/rules/dispute/notes/settled'
-import { unheardAuthors } from '../../shared/rules/dispute/reply/conclusions'
+import { unheardAuthors } from '../../shared/rules/dispute/reply/leading-reply'
 import type { Settlement } from '../../shared/rules/dispute/verdicts/check-verdicts'
 import { unfinishedWriter } from '../../shared/rules/what-was-read'
 

@@ -18,7 +18,7 @@ import { deepSummary, isReviewed, itemText, unfinishedAnswer } from '../../../sh
 import { faultsOfDraft } from '../../../shared/rules/dispute/notes/draft-faults'
 import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/dispute/notes/points'
 import { sinceRead } from '../../../shared/rules/dispute/notes/since-read'
-import { leadingReplies, settlingOf } from '../../../shared/rules/dispute/reply/conclusions'
+import { leadingReplies, settlingOf } from '../../../shared/rules/dispute/reply/leading-reply'
 import { beginningOf, type Wish, wishesOf } from '../../../shared/rules/dispute/reply/wishes'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {

@@ -7,7 +7,7 @@ import {
 import { withoutDoubts } from '../../../markdown/doubt-lines'
 import { faultsOfDraft } from '../notes/draft-faults'
 import { settledTargets } from '../notes/settled'
-import { leadingReplies } from '../reply/conclusions'
+import { leadingReplies } from '../reply/leading-reply'
 
 const WRONG = 'The pass runs out on 19 January 2027.'
 const RIGHT = 'The pass runs out on 19 January 2026.'

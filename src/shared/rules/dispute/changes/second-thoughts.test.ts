@@ -9,7 +9,7 @@ import {
 } from '../../../../../test/support/questions/corrected-question'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { pointsHeld } from '../notes/points'
-import { leadingReplies } from '../reply/conclusions'
+import { leadingReplies } from '../reply/leading-reply'
 import { reversalsOf } from './coming-round'
 
 type Row = readonly [what: string, a: Part, b: Part, read: readonly string[], held: readonly string[]]

@@ -6,7 +6,7 @@ import {
   readOf,
 } from '../../../../../test/support/questions/corrected-question'
 import type { VersionState } from '../../../question/version-state'
-import { replyToStore } from '../reply/conclusions'
+import { replyToStore } from '../reply/leading-reply'
 import { bringsItsWords, pointsBelow, pointsHeld } from './points'
 
 const FIXED = 'Yes, take the fixed rate. It is 3.8 % now.'

@@ -6,7 +6,7 @@ import type { QuickAnswer } from '../../../question/answer/quick-answer'
 import type { CheckFinding, CrossCheckRecord } from '../../../question/checks'
 import type { ConclusionCheck, VersionState } from '../../../question/version-state'
 import type { SeatSlot } from '../../../question/vocabulary'
-import { leadingReplies, replyToStore } from '../reply/conclusions'
+import { leadingReplies, replyToStore } from '../reply/leading-reply'
 import { pointsHeld } from './points'
 import { settledTargets } from './settled'
 

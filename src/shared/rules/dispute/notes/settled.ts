@@ -14,8 +14,8 @@ import { speaksOf } from '../changes/difference'
 import { changesOf, hasSpoken, writtenSummary } from '../changes/proposed'
 import { editsThatAre, upheldEdits } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
-import { leadingReplies, type SeatReply, unheardAuthors } from '../reply/conclusions'
 import { DIFFERING } from '../reply/edits'
+import { leadingReplies, type SeatReply, unheardAuthors } from '../reply/leading-reply'
 import {
   allFindings,
   isContested,

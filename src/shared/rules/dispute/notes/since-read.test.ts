@@ -4,7 +4,7 @@ import { correctedQuestion } from '../../../../../test/support/questions/correct
 import { QuestionRun } from '../../../../../test/support/questions/question-run'
 import type { AuthorsWord } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
-import { replyToStore } from '../reply/conclusions'
+import { replyToStore } from '../reply/leading-reply'
 import { sinceRead } from './since-read'
 
 const YES = 'Yes, go at 8 am. You need 12 hours.'

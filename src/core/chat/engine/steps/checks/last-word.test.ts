@@ -10,7 +10,7 @@ import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { reversalsOf } from '../../../../../shared/rules/dispute/changes/coming-round'
 import { settledTargets } from '../../../../../shared/rules/dispute/notes/settled'
 import { sinceRead } from '../../../../../shared/rules/dispute/notes/since-read'
-import { leadingReplies } from '../../../../../shared/rules/dispute/reply/conclusions'
+import { leadingReplies } from '../../../../../shared/rules/dispute/reply/leading-reply'
 import { defaultSleep } from '../../../runner/waiting'
 
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'

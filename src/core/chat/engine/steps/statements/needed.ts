@@ -3,7 +3,7 @@ import type { SourceStatement } from '../../../../../shared/question/statements'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { ownerOfClaim } from '../../../../../shared/rules/claim-ids'
 import { settledTargets } from '../../../../../shared/rules/dispute/notes/settled'
-import { leadingReplies } from '../../../../../shared/rules/dispute/reply/conclusions'
+import { leadingReplies } from '../../../../../shared/rules/dispute/reply/leading-reply'
 import { present } from '../../../version/version-state'
 
 /**
