@@ -6,7 +6,7 @@ import type { QuestionView } from '../../shared/question/view'
 import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
 import { standsAsWritten } from '../../shared/rules/deep-answer'
 import { settledTargets } from '../../shared/rules/dispute/notes/settled'
-import { unheardAuthors } from '../../shared/rules/dispute/reply/leading-reply'
+import { unheardSeats } from '../../shared/rules/dispute/reply/leading-reply'
 import type { Settlement } from '../../shared/rules/dispute/verdicts/check-verdicts'
 import { unfinishedWriter } from '../../shared/rules/what-was-read'
 
@@ -63,7 +63,7 @@ export function callsOfSteps(view: QuestionView, version: VersionState): PhaseRo
 
 /** Whether the checks can change nothing any more in what is read. */
 export function isFullyChecked(version: VersionState): boolean {
-  return version.checked !== null && unheardAuthors(version).length === 0
+  return version.checked !== null && unheardSeats(version).length === 0
 }
 
 export function checkedById(version: VersionState): Map<string, CheckedClaim> {

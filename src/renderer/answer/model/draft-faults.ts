@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
 import { changesIn } from '../../../shared/rules/dispute/changes/proposed'
 import { type DraftFault, faultsOfDraft } from '../../../shared/rules/dispute/notes/draft-faults'
-import { authorsToHear } from '../../../shared/rules/dispute/reply/leading-reply'
+import { seatsToHear } from '../../../shared/rules/dispute/reply/leading-reply'
 import { firstInSight } from '../../../shared/rules/what-was-read'
 import { once, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
@@ -93,7 +93,7 @@ function isBeingAsked(
     return isAwaited && (hasBoth || callsOf('cross_check').some(isRunning))
   }
   const judges = new Set(changesIn(version, slot).map(({ isOwn }) => (isOwn ? otherSlot(slot) : slot)))
-  return authorsToHear(version).some((judge) => {
+  return seatsToHear(version).some((judge) => {
     const words = callsOf('source_confirm').filter((call) => call.slot === judge)
     return judges.has(judge) && (words.length === 0 ? isAwaited : words.some(isRunning))
   })

@@ -12,7 +12,7 @@ import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { deepSummary, organisedAnswer } from '../../../shared/rules/deep-answer'
 import { type Point, pointsHeld } from '../../../shared/rules/dispute/notes/points'
 import { editedReply } from '../../../shared/rules/dispute/reply/edits'
-import { asInView, authorsToHear, leadingReplies } from '../../../shared/rules/dispute/reply/leading-reply'
+import { asInView, leadingReplies, seatsToHear } from '../../../shared/rules/dispute/reply/leading-reply'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
 import { unfinishedWriter } from '../../../shared/rules/what-was-read'
 import { isRunningVersion, settledClaims } from '../../selectors/version'
@@ -58,7 +58,7 @@ export function isUpheld(version: VersionState, slot: SeatSlot): boolean {
 
 /** Whether a seat would change the other's reply, and nothing is said of that yet: the author has the last word. */
 export function isBeingDecided(view: QuestionView, version: VersionState): boolean {
-  return version.answer === null && isRunningVersion(view, version) && authorsToHear(version).length > 0
+  return version.answer === null && isRunningVersion(view, version) && seatsToHear(version).length > 0
 }
 
 /** Nothing is said of a change before its author has spoken, nor of a check while the other one is under way. */

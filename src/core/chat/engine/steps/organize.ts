@@ -1,13 +1,13 @@
 /** A pair's last step: the organiser lays out the one answer, or the host does when the organiser has no time left. */
 import type { QuickAnswer } from '../../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { unheardAuthors } from '../../../../shared/rules/dispute/reply/leading-reply'
+import { unheardSeats } from '../../../../shared/rules/dispute/reply/leading-reply'
 import { layOutDeepDefault } from '../../organise/deep/deep-layout'
 import { organizeDeep } from '../../organise/deep/organize-deep'
 import { answerAs, layOutQuickDefault, organizeQuick } from '../../organise/quick/organize-quick'
 import type { StepResult } from '../../runner/phase-call'
 import { FALLBACK_RUNG, rungOf } from '../../version/auto-state'
-import { authorsToAsk, hearAuthors } from './checks/last-word'
+import { hearSeats, seatsToAsk } from './checks/last-word'
 import { refreshLayers } from './layout'
 import { pendingPages } from './pages'
 import { planInTime } from './plan'
@@ -29,16 +29,16 @@ export async function organizeStep(stage: Stage, state: VersionState): Promise<S
 /** The statements are confirmed beside the organiser, and put in afterwards, as is what the replies' authors agree to. */
 async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
   const { answer } = state
-  const settled = Promise.all([confirmSourceStatements(stage, state), hearAuthors(stage, state)])
+  const settled = Promise.all([confirmSourceStatements(stage, state), hearSeats(stage, state)])
   const laidOut = answer?.tier === 'quick' ? answer : (state.laidOut ?? (await layOut(stage, state, settled)))
   await settled
   // The user can go on from a stop. A version that gives way to a message cannot be gone on with.
   if (stage.runner.halted() && stage.isCurrent(state)) {
     if (state.stoppedIn === null) stage.runner.userStop(state, 'organize')
-    if (unheardAuthors(state).length > 0) return 'interrupted'
+    if (unheardSeats(state).length > 0) return 'interrupted'
   }
   // Whoever allows more spending gets the last word of the authors.
-  const isUnsettled = stage.isCurrent(state) && authorsToAsk(stage, state).length > 0
+  const isUnsettled = stage.isCurrent(state) && seatsToAsk(stage, state).length > 0
   if (isUnsettled && stage.runner.holdAtLine(state, 'organize')) return 'interrupted'
   answerAs(state, laidOut)
   return 'done'

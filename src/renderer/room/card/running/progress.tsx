@@ -6,7 +6,7 @@ import { differenceOf } from '../../../../shared/rules/dispute/changes/differenc
 import { changesOf } from '../../../../shared/rules/dispute/changes/proposed'
 import { type ChangePoint, changePoints } from '../../../../shared/rules/dispute/notes/points'
 import { editedReply } from '../../../../shared/rules/dispute/reply/edits'
-import { authorsToHear, unheardAuthors } from '../../../../shared/rules/dispute/reply/leading-reply'
+import { seatsToHear, unheardSeats } from '../../../../shared/rules/dispute/reply/leading-reply'
 import { writersInOrder } from '../../../../shared/rules/what-was-read'
 import { seatProduct } from '../../../answer/model/seats'
 import { draftOf, isBeingDecided } from '../../../answer/model/verdict'
@@ -28,7 +28,7 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   const { t } = useTranslation()
   const { current, total } = progressOf(stage, version.snapshot.tier, runningPhase(view, version))
   // For whoever acts on the draft before its author has spoken.
-  const isAwaited = isBeingDecided(view, version) && unheardAuthors(version).length > 0
+  const isAwaited = isBeingDecided(view, version) && unheardSeats(version).length > 0
   const standing = standingText(t, view, version, stage)
   const draft = isAwaited ? draftOf(view, version) : null
   const changes = draft ? changesOfDraft(version, draft.slot) : []
@@ -80,7 +80,7 @@ function standingText(
   stage: AnswerStage,
 ): string | null {
   const { checked, snapshot } = version
-  const unheard = unheardAuthors(version)
+  const unheard = unheardSeats(version)
   const [awaited, other] = unheard
   if (isBeingDecided(view, version) && awaited !== undefined) {
     if (other !== undefined && differ(version)) return t('chat.run.secondThoughts')
@@ -88,7 +88,7 @@ function standingText(
     const areSuggested = unheard.every((slot) => changesOf(version, slot).length > 0)
     if (other !== undefined && areSuggested) return t('chat.run.lastWords')
     const author = seatProduct(view, version, awaited)
-    if (authorsToHear(version).length > 1 || !areSuggested) return t('chat.run.thinking', { author })
+    if (seatsToHear(version).length > 1 || !areSuggested) return t('chat.run.thinking', { author })
     const reviewer = seatProduct(view, version, otherSlot(awaited), 'check')
     return t('chat.run.lastWord', { author, reviewer })
   }

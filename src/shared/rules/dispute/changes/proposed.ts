@@ -59,13 +59,13 @@ export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summa
 }
 
 /** Whether the seat still has to say what it makes of a change that the other one proposes. */
-export function awaitsAuthor(version: VersionState, slot: SeatSlot): boolean {
+export function awaitsSeat(version: VersionState, slot: SeatSlot): boolean {
   return proposalsOf(version, otherSlot(slot)).some(({ word }) => word === undefined)
 }
 
 /** Whether both seats have spoken of every change. */
 export function areAllHeard(version: VersionState): boolean {
-  return !SEAT_SLOTS.some((slot) => awaitsAuthor(version, slot))
+  return !SEAT_SLOTS.some((slot) => awaitsSeat(version, slot))
 }
 
 /** Whoever was not heard in time counts as unsure, but never said so. */

@@ -15,7 +15,7 @@ import { changesOf, hasSpoken, writtenSummary } from '../changes/proposed'
 import { editsThatAre, upheldEdits } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
 import { DIFFERING } from '../reply/edits'
-import { leadingReplies, type SeatReply, unheardAuthors } from '../reply/leading-reply'
+import { leadingReplies, type SeatReply, unheardSeats } from '../reply/leading-reply'
 import {
   allFindings,
   isContested,
@@ -85,7 +85,7 @@ function settledInQuick(version: VersionState): SettledTargets {
 function leftBehind(version: VersionState, read: SeatReply, settled: SettledTargets): readonly string[] {
   const author = otherSlot(read.slot)
   const { [author]: own, [read.slot]: corrections } = version.crossChecks
-  if (!own || !corrections || unheardAuthors(version).length > 0) return []
+  if (!own || !corrections || unheardSeats(version).length > 0) return []
   const openIn = (check: CrossCheckRecord) =>
     allFindings(check).filter(({ targetClaimId }) => !settled.has(targetClaimId))
   const limited = idsOf(openIn(own).filter(({ verdict }) => verdict === 'conditional'))
@@ -189,7 +189,7 @@ function ownClaimsOf(edits: readonly AnswerEdit[]): string[] {
  */
 function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const agreed = editsThatAre('agreed', version, slot)
-  if (unheardAuthors(version).includes(slot)) return agreed
+  if (unheardSeats(version).includes(slot)) return agreed
   const confirmed = (version.crossChecks[slot]?.findings ?? []).flatMap(({ verdict, targetClaimId }) =>
     verdict === 'supported' ? targetClaimId : [],
   )

@@ -20,7 +20,7 @@ import { givesWay, lacksThird, reversalsOf, turnsOwnReply } from '../changes/com
 import { turnsRound } from '../changes/difference'
 import {
   areAllHeard,
-  awaitsAuthor,
+  awaitsSeat,
   changesOf,
   correctionsOf,
   hasSpoken,
@@ -97,7 +97,7 @@ export function leadingSlot(version: VersionState): SeatSlot | undefined {
  */
 export function asInView(version: VersionState): VersionState {
   const { snapshot, answer } = version
-  const isDraft = snapshot.tier === 'quick' && answer === null && authorsToHear(version).length > 0
+  const isDraft = snapshot.tier === 'quick' && answer === null && seatsToHear(version).length > 0
   return isDraft ? { ...version, checked: null } : version
 }
 
@@ -119,7 +119,7 @@ export function draftReadBy(
  * Those who are asked what they make of the other one's changes: of both replies where each would change the other one or both
  * could stand, else of the first, and of that below which somebody has written on.
  */
-export function authorsToHear(version: VersionState): readonly SeatSlot[] {
+export function seatsToHear(version: VersionState): readonly SeatSlot[] {
   const areBothOpen =
     SEAT_SLOTS.every((slot) => changesOf(version, slot).length > 0) || refuteEachOther(version)
   const isOpen = (slot: SeatSlot) => areBothOpen || slot === leadingSlot(version) || slot === version.readFrom
@@ -131,8 +131,8 @@ export function authorsToHear(version: VersionState): readonly SeatSlot[] {
 }
 
 /** Those of them who have yet to speak. */
-export function unheardAuthors(version: VersionState): readonly SeatSlot[] {
-  return authorsToHear(version).filter((slot) => awaitsAuthor(version, slot))
+export function unheardSeats(version: VersionState): readonly SeatSlot[] {
+  return seatsToHear(version).filter((slot) => awaitsSeat(version, slot))
 }
 
 /**

@@ -15,7 +15,7 @@ import type { Stage } from '../stage'
 import { blindChecks, hasPages } from './blind-checks'
 import { checkCall, checkMode } from './check-call'
 import { finishChecks } from './finish-checks'
-import { hearAuthors } from './last-word'
+import { hearSeats } from './last-word'
 
 export async function crossCheckStep(stage: Stage, state: VersionState): Promise<StepResult> {
   if (state.checked !== null) return 'done'
@@ -33,7 +33,7 @@ export async function crossCheckStep(stage: Stage, state: VersionState): Promise
     if (stage.isCurrent(state)) return 'interrupted'
     // Whoever wrote on has read the draft, and no further page comes for it.
     await finishChecks(stage, state, 'hold')
-    hearAuthors(stage, state).catch(() => {})
+    hearSeats(stage, state).catch(() => {})
     return 'done'
   }
   const setAside = hasPages(stage, state) ? takeChecks(state, blind) : []

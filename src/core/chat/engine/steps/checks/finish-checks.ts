@@ -12,7 +12,7 @@ import { quoteChecks, withWrittenQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
 import { fetchFound } from './found-pages'
-import { hearAuthors } from './last-word'
+import { hearSeats } from './last-word'
 
 export async function recordCheck(
   stage: Stage,
@@ -43,7 +43,7 @@ export async function recordCheck(
   if (state.checked === null) return
   // The organiser may still write its plan, and a draft that is wrong stands until its author has spoken. Whoever lays the
   // answer out waits for the same promise, and meets its faults.
-  hearAuthors(stage, state).catch(() => {})
+  hearSeats(stage, state).catch(() => {})
 }
 
 /** `blind` says what to do about checks that saw no page: leave them to the cross-check step, hold or keep them. */

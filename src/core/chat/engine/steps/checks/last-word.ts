@@ -9,7 +9,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { claimById } from '../../../../../shared/rules/claim-ids'
 import { hasSpoken, objectionsTo, writtenSummary } from '../../../../../shared/rules/dispute/changes/proposed'
-import { authorsToHear } from '../../../../../shared/rules/dispute/reply/leading-reply'
+import { seatsToHear } from '../../../../../shared/rules/dispute/reply/leading-reply'
 import { SEAT_VENDOR_LABELS } from '../../../../../shared/seats/seat-providers'
 import { pictureUploadMs } from '../../../../seats/pictures/upload-time'
 import { lastWordReplySchema } from '../../../../seats/reply/cross-check'
@@ -37,7 +37,7 @@ const IS_FOUND: Partial<Record<QuoteMatchStatus, boolean>> = Object.freeze({
 })
 
 /** Once in each window, whoever asks for it first. A version that gives way to a message has none of its own any more. */
-export function hearAuthors(stage: Stage, state: VersionState): Promise<void> {
+export function hearSeats(stage: Stage, state: VersionState): Promise<void> {
   const { hearings, runner } = stage
   const window = runner.windowSignal
   const latest = hearings.get(state)
@@ -50,7 +50,7 @@ export function hearAuthors(stage: Stage, state: VersionState): Promise<void> {
 async function hear(stage: Stage, state: VersionState): Promise<void> {
   if (isOver(stage, state)) return
   const { runner } = stage
-  const authors = authorsToAsk(stage, state)
+  const authors = seatsToAsk(stage, state)
   await runner.settleOptional(state, [fetchFound(stage, state)], FOUND_WAIT_MS)
   nameFound(stage, state, 'keep')
   const uploadMs = Math.max(0, ...authors.map((author) => pictureUploadMs(stage.picturesSent(author))))
@@ -76,9 +76,9 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
   }
 }
 
-export function authorsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
+export function seatsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
   if (isOver(stage, state)) return []
-  return authorsToHear(state).filter(
+  return seatsToHear(state).filter(
     (author) => isSeated(stage, state, author) && editsOf(state, author).some((edit) => !hasSpoken(edit)),
   )
 }
