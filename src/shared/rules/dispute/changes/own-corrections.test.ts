@@ -222,7 +222,7 @@ it.each([
     'its author, though another reply is read and nobody is asked about this one',
     { says: 'Cancelling is 50 €.', better: 'other', ownEdits: [{ ...DEARER, claimIds: A1 }] },
     { better: 'own', calls: { 'A.c1.v1': 'incorrect' } },
-    'disputed',
+    'wrong',
   ],
 ] satisfies [string, Part, Partial<Part>, string][])(
   'whoever acted on a draft is told what has been found wrong by %s',

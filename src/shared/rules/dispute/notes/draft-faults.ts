@@ -4,7 +4,7 @@
  * place or, where they have written on, below their message.
  */
 import { shortened } from '../../../markdown/quoting'
-import type { CheckFinding, ShownEdit } from '../../../question/checks'
+import type { AnswerEdit, CheckFinding, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import {
@@ -68,11 +68,19 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
     const targets = isOnWhole ? [whole.targetClaimId] : (edit.claimIds ?? [])
     return DIFFERING.has(edit.kind) && !(targets.length > 0 && targets.every((id) => settled.has(id)))
   }
+  const ofClaims = (version.checked ?? []).flatMap((entry) => (entry.owner === slot ? entry.findings : []))
+  const isRefuted = (id: string) =>
+    ofClaims.some((finding) => finding.targetClaimId === id && refutes(finding))
+  // Nobody is asked about a reply that is not read, but the other one may have found the same mistake.
+  const foundByBoth = correctionsOf(version, slot).filter(
+    (edit) => !hasSpoken(edit) && edit.claimIds?.some(isRefuted),
+  )
   const ofEdit = (edit: ShownEdit): readonly DraftFault[] => {
     // Before there was news, the reason of what could do harm told what to do.
     const { news = edit.word?.isRisky ? edit.reason : null, kind } = edit
     const by = edit.isOwn ? edit.slot : otherSlot(edit.slot)
-    if (!hasSpoken(edit)) return tell(news, 'disputed', by)
+    if (!hasSpoken(edit))
+      return tell(news, foundByBoth.some((own) => haveSameClaim(own, edit)) ? 'wrong' : 'disputed', by)
     if (!isOpen(edit)) return tell(news, 'wrong', by)
     return isHeeded(edit) ? tell(news, read && kind !== 'careful' ? 'disputed' : 'doubtful', by) : []
   }
@@ -99,16 +107,11 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
     return withRead ? tell(news, 'disputed') : []
   }
 
-  const ofClaims = (version.checked ?? []).flatMap((entry) => (entry.owner === slot ? entry.findings : []))
-  const isRefutedClaim = (id: string) =>
-    ofClaims.some((finding) => finding.targetClaimId === id && refutes(finding))
-  // Nobody is asked about a reply that is not read, but the other one may have found the same mistake.
-  const unheard = correctionsOf(version, slot).filter(
-    (edit) => !hasSpoken(edit) && edit.claimIds?.some(isRefutedClaim),
-  )
   const faults = [
     ...[...edits, ...shared].flatMap(ofEdit),
-    ...unheard.flatMap(({ news }) => tell(news, 'disputed', slot)),
+    ...foundByBoth.flatMap((own) =>
+      edits.some((edit) => edit.news && haveSameClaim(own, edit)) ? [] : tell(own.news, 'wrong', slot),
+    ),
     ...[...findings, ...ofClaims].flatMap((finding) => ofFinding(finding)),
   ]
   if (
@@ -119,6 +122,10 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   )
     return faults
   return ofFinding(whole, whole.checkableReason)
+}
+
+function haveSameClaim({ claimIds = [] }: AnswerEdit, other: AnswerEdit): boolean {
+  return claimIds.some((id) => other.claimIds?.includes(id))
 }
 
 /** None for a sentence that says nothing. */
