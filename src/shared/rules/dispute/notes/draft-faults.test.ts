@@ -60,6 +60,18 @@ const rows: Row[] = [
     { byA: { better: 'other' } },
   ],
   [
+    'two wrong steps, in the order in which they have taken them',
+    'Pay 50 € now. Come at 9:00.',
+    {
+      calls: wrong,
+      edits: [
+        { passage: '9:00', text: '11:00', claimIds: ['A.c1.v1'], news: 'Wait at the door until 11:00.' },
+        { passage: '50 €', text: '60 €', claimIds: ['A.c1.v1'], news: 'Pay 10 € more.' },
+      ],
+    },
+    { above: ['wrong: Pay 10 € more.', 'wrong: Wait at the door until 11:00.'] },
+  ],
+  [
     'a dose of which the sentence that should tell them says nothing',
     'Give him 5 ml.',
     { calls: wrong, edits: [{ ...toSmall, news: '—' }] },

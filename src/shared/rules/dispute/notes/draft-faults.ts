@@ -14,8 +14,9 @@ import {
   textClaimIds,
   writtenAnswer,
 } from '../../deep-answer'
+import { textsOf } from '../../summaries'
 import { firstInSight } from '../../what-was-read'
-import { changesIn, correctionsOf, hasSpoken, isInBeginning } from '../changes/proposed'
+import { changesIn, correctionsOf, hasSpoken, isInBeginning, writtenSummary } from '../changes/proposed'
 import { leftInOwn } from '../changes/second-thoughts'
 import { changesOnWhole } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edits'
@@ -107,8 +108,12 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
     return withRead ? tell(news, 'disputed') : []
   }
 
+  // In the order in which its reader has done what it says.
+  const draft = textsOf(writtenSummary(version, slot)).join('\n')
+  const placeOf = (edit: ShownEdit) =>
+    draft.indexOf((edit.slot === slot ? edit.passage : edit.ownPassage) ?? '')
   const faults = [
-    ...[...edits, ...shared].flatMap(ofEdit),
+    ...[...edits, ...shared].sort((one, other) => placeOf(one) - placeOf(other)).flatMap(ofEdit),
     ...foundByBoth.flatMap((own) =>
       edits.some((edit) => edit.news && haveSameClaim(own, edit)) ? [] : tell(own.news, 'wrong', slot),
     ),
