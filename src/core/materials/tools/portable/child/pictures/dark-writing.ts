@@ -3,14 +3,15 @@
  * in the shade of a photo. Writing is whatever is darker or lighter than the ground around it.
  */
 import type { Sharp } from 'sharp'
+import { type GreyPicture, greysOf, pictureOf } from './greys'
 import { roomyGrounds } from './roomy-grounds'
-import { sharp } from './sharp'
 
 /**
  * The ground is the middle grey of so many heights of a line, told by so many samples along the way. In less, thick
- * figures would be taken for ground, and in more the bar below a line for writing.
+ * figures would be taken for ground, and in more the bar below a line for writing. Grounds that must have room are told
+ * as well by fewer samples, in a quarter of the time.
  */
-const AROUND = Object.freeze({ lines: 1.2, samples: 11 })
+const AROUND = Object.freeze({ lines: 1.2, samples: 11, roomy: 7 })
 /** Looking once more, at the grounds alone, removes what the middle of thick figures has left there. */
 const SAMPLES_OF_GROUNDS = 15
 /** In samples: so near to the edge of a bar, what looks like either ground is no writing. */
@@ -28,26 +29,23 @@ const LEAST_WAY = 128
  * `room`: in pixels; what is nowhere as high and wide is no ground.
  */
 export async function darkWriting(
-  picture: Buffer,
+  picture: GreyPicture,
   lineHeight: number,
   isTilted: boolean,
   room = 0,
-): Promise<Sharp> {
-  const { data: page, info } = await greysOf(sharp(picture)).toBuffer({ resolveWithObject: true })
+): Promise<GreyPicture> {
+  const { data: page, info } = picture
   const { width, height } = info
-  const step = Math.max(1, Math.round((lineHeight * AROUND.lines) / AROUND.samples))
+  const samples = room > 0 ? AROUND.roomy : AROUND.samples
+  const step = Math.max(1, Math.round((lineHeight * AROUND.lines) / samples))
   const [columns, rows] = [Math.ceil(width / step), Math.ceil(height / step)]
-  const middle = (greys: Sharp, samples: number) =>
-    greysOf(greys.median(Math.min(samples, columns, rows))).toBuffer()
-  const sampled = sharp(page, { raw: { width, height, channels: 1 } }).resize(columns, rows, {
-    fit: 'fill',
-    kernel: 'nearest',
-  })
-  const seen = await middle(sampled, AROUND.samples)
+  const middle = (greys: Sharp, size: number) => greysOf(greys.median(Math.min(size, columns, rows)))
+  const sampled = pictureOf(picture).resize(columns, rows, { fit: 'fill', kernel: 'nearest' })
+  const seen = await middle(sampled, samples)
   const greys =
     room > 0
-      ? roomyGrounds(seen, columns, room / step)
-      : await middle(sharp(seen, { raw: { width: columns, height: rows, channels: 1 } }), SAMPLES_OF_GROUNDS)
+      ? roomyGrounds(seen.data, columns, room / step)
+      : (await middle(pictureOf(seen), SAMPLES_OF_GROUNDS)).data
   const eachPixel = (at: number, visit: (pixel: number) => void) => {
     const [left, top] = [(at % columns) * step, Math.floor(at / columns) * step]
     const [right, bottom] = [Math.min(width, left + step), Math.min(height, top + step)]
@@ -85,13 +83,13 @@ export async function darkWriting(
       writing[pixel] = (255 * (ink - (contrasts[pixel] ?? 0))) / (ink - grain)
     })
   }
-  return sharp(writing, { raw: { width, height, channels: 1 } })
+  return { data: new Uint8Array(writing.buffer), info }
 }
 
 /** Of each cell and of those so near to it. */
 function mostAround(cells: Uint8Array, columns: number, reach: number): Uint8Array {
   const spread = (from: Uint8Array, step: number) => {
-    const most = Uint8Array.from(from)
+    const most = new Uint8Array(from)
     for (let away = -reach; away <= reach; away++) {
       for (let at = 0; at < most.length; at++) {
         most[at] = Math.max(most[at] ?? 0, from[at + away * step] ?? 0)
@@ -100,8 +98,4 @@ function mostAround(cells: Uint8Array, columns: number, reach: number): Uint8Arr
     return most
   }
   return spread(spread(cells, 1), columns)
-}
-
-function greysOf(picture: Sharp): Sharp {
-  return picture.toColourspace('b-w').raw()
 }

@@ -3,9 +3,9 @@
  * lines of one height: it misses a far larger figure, or takes it for another one.
  */
 import type { OverlayOptions } from 'sharp'
-import { clearPage, type GreyPicture, type OpenPage, pngOf, scaled } from './clear-page'
+import { clearPage, type OpenPage, scaled } from './clear-page'
+import { type GreyPicture, greysOf, pictureOf } from './greys'
 import type { Box } from './reads-across'
-import { sharp } from './sharp'
 import { heightOf, type Sign, signsIn, widthOf } from './signs'
 
 /** Large writing is looked for in a copy in which a line has so many pixels. */
@@ -36,12 +36,11 @@ export async function withEvenLines(
     AROUND.ground * LINE,
     AROUND.room * LINE,
   )
-  const greys = await sharp(copy.data).toColourspace('b-w').raw().toBuffer()
-  const signs = signsIn(greys, copy.info.width)
+  const signs = signsIn(copy.data, copy.info.width)
   const rows = largeRows(signs)
   if (rows.length === 0) return clear
   const shrunk = await Promise.all(rows.map((row) => shrunkRow(row, signs, copy, clear)))
-  return await pngOf(sharp(clear.data).composite(shrunk).toColourspace('b-w'))
+  return await greysOf(pictureOf(clear).composite(shrunk))
 }
 
 /** Each from left to right. A sign alone may be a piece of a coloured ground with writing on it. */
@@ -109,7 +108,7 @@ async function shrunkRow(
   const times = LINE / Math.max(...row.map(heightOf))
   const small = { width: Math.ceil(width * times), height: Math.ceil(height * times) }
   const above = Math.floor(((row[0]?.y1 ?? y1) - y0) * scale * (1 - times))
-  const input = await sharp(copy.data)
+  const input = await pictureOf(copy)
     .extract({ left: x0, top: y0, width: x1 - x0, height: y1 - y0 })
     .resize({ ...small, fit: 'fill' })
     .normalise()

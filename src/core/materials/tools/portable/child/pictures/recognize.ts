@@ -16,11 +16,11 @@ import { sumOf } from '../../../../../../shared/basics/sum-of'
 import { textByHeight, textInOrder } from '../../../page-layout/aligned-text'
 import { linesInOrder } from '../../../page-layout/lines'
 import type { Placed } from '../../../page-layout/places'
-import { clearPage, type GreyPicture, levelPage, openPage, scaled, withoutGrain } from './clear-page'
+import { clearPage, levelPage, openPage, scaled } from './clear-page'
 import { withEvenLines } from './even-lines'
+import { type GreyPicture, pictureOf } from './greys'
 import { areMostlyLong, type Box, readsAcross } from './reads-across'
-import { sharp } from './sharp'
-import { heightOf, widthOf } from './signs'
+import { FAINT, heightOf, signsIn, widthOf } from './signs'
 import { trustedLines } from './trusted-lines'
 
 /** In this order: with Chinese first, English words come out with wrong letters and capitals. */
@@ -34,9 +34,9 @@ const MOST_SHADES = 4.5
 
 /**
  * Writing covers no larger part of a picture, and its lines are at least so large a part of the ink. Among less than
- * so many pixels of ink, looking for lines takes no time.
+ * so many pixels of ink, or so many pieces of it, looking for lines takes no time. A dense page has half as many.
  */
-const INK = Object.freeze({ most: 0.1, inLines: 0.1, little: 50_000 })
+const INK = Object.freeze({ most: 0.1, inLines: 0.1, little: 50_000, pieces: 5_000 })
 
 /** The height of a line in pixels: below the first, letters are mistaken for each other; the second reads well. */
 const LINE = Object.freeze({ small: 18, usual: 30, clear: 36 })
@@ -63,14 +63,13 @@ export async function recognizeText(
   { path }: { readonly path: string },
   workFolder: string,
 ): Promise<readonly string[]> {
-  const [page, engine] = await Promise.all([openPage(path), startEngine(workFolder)])
-  const run = async (mode: PSM, { data }: GreyPicture, output: Partial<OutputFormats>) => {
-    await engine.setParameters({ tessedit_pageseg_mode: mode })
-    return (await engine.recognize(data, {}, { text: false, ...output })).data
+  const [{ page, shrunk, small }, engine] = await Promise.all([openSmall(path), startEngine(workFolder)])
+  const run = async (mode: PSM, picture: GreyPicture, output: Partial<OutputFormats>) => {
+    await engine.setParameters({ tessedit_pageseg_mode: mode, user_defined_dpi: `${picture.dpi ?? 0}` })
+    const file = await pictureOf(picture).toColourspace('b-w').png({ compressionLevel: 0 }).toBuffer()
+    return (await engine.recognize(file, {}, { text: false, ...output })).data
   }
-  const shrunk = await scaled(page, 2, PLACES_PIXELS)
-  const small = await clearPage(shrunk, LINE.usual)
-  const inked = await withoutGrain(small)
+  const inked = withoutGrain(small)
   /** Far quicker than reading the lines. */
   const placesOfLines = async (mode: PSM) => {
     const layout = await run(mode, inked, { layoutBlocks: true })
@@ -85,7 +84,7 @@ export async function recognizeText(
     const words = blocks.flat().flatMap((line) => line.words)
     const clear = words.filter(({ confidence }) => confidence >= CLEAR.confidence)
     // The lines of a page that lies on its side are not legible, when they are read as rows.
-    const isLegible = signsIn(clear) > CLEAR.share * signsIn(words)
+    const isLegible = lettersIn(clear) > CLEAR.share * lettersIn(words)
     return {
       length: isLegible ? lengthOf(clear.map(({ bbox }) => bbox)) / picture.info.width : 0,
       text: () =>
@@ -93,10 +92,10 @@ export async function recognizeText(
     }
   }
 
-  const scattered = (await isWriting(small, () => placesOfLines(PSM.AUTO)))
+  const isPhoto = (await pictureOf(shrunk).stats()).entropy > MOST_SHADES
+  const scattered = (await isWriting(small, isPhoto, () => placesOfLines(PSM.AUTO)))
     ? await placesOfLines(PSM.SPARSE_TEXT)
     : []
-  const isPhoto = (await sharp(shrunk.data).stats()).entropy > MOST_SHADES
   // The thick letters of a logo are taken for ground, and the spots in a photo are short. The figures of a chart are too.
   if (scattered.length === 0 || (isPhoto && !areMostlyLong(scattered))) {
     return (await read(PSM.AUTO, await levelPage(page))).text()
@@ -121,6 +120,13 @@ export async function recognizeText(
     if (reading.length > MOST * seen) break
   }
   return fullest?.text() ?? []
+}
+
+/** `shrunk`: just large enough to see where the text stands. `small`: the same, cleared. */
+async function openSmall(path: string) {
+  const page = await openPage(path)
+  const shrunk = await scaled(page, 2, PLACES_PIXELS)
+  return { page, shrunk, small: await clearPage(shrunk, LINE.usual) }
 }
 
 function textOfRows(lines: readonly Line[]): string {
@@ -162,15 +168,29 @@ function linesIn({ paragraphs }: Block): readonly Line[] {
   return paragraphs.flatMap(({ lines }) => lines)
 }
 
-/** Cleared, a photo of fur or gravel is full of spots. Looking for lines among them can take minutes. */
+/**
+ * Where nothing is darker, the engine takes the faintest grain of a photo for writing, and can look for lines in it for
+ * minutes.
+ */
+function withoutGrain({ data, info }: GreyPicture): GreyPicture {
+  return { data: data.map((grey) => (grey < FAINT ? grey : 255)), info }
+}
+
+/**
+ * Cleared, a photo of fur or gravel is full of spots. Looking for scattered lines among them can take minutes. `places`
+ * are those of whole paragraphs, which take less.
+ */
 async function isWriting(
-  { data, info }: GreyPicture,
+  picture: GreyPicture,
+  isPhoto: boolean,
   places: () => Promise<readonly Box[]>,
 ): Promise<boolean> {
-  const { channels } = await sharp(data).stats()
+  const { data, info } = picture
+  const { channels } = await pictureOf(picture).stats()
   const ink = (1 - (channels[0]?.mean ?? 255) / 255) * info.width * info.height
   if (ink < INK.little) return true
   if (ink > INK.most * info.width * info.height) return false
+  if (!isPhoto && signsIn(data, info.width).length < INK.pieces) return true
   return sumOf(await places(), ({ x0, y0, x1, y1 }) => (x1 - x0) * (y1 - y0)) > INK.inLines * ink
 }
 
@@ -190,7 +210,7 @@ function usualHeight(lines: readonly Box[]): number {
   return usual ? heightOf(usual) : LINE.usual
 }
 
-function signsIn(words: readonly Word[]): number {
+function lettersIn(words: readonly Word[]): number {
   return sumOf(words, ({ text }) => text.length)
 }
 

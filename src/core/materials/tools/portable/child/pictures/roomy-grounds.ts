@@ -20,7 +20,7 @@ export function roomyGrounds(greys: Uint8Array, columns: number, room: number): 
   }
   const known = new Uint8Array(greys.length)
   for (const cell of reached) known[cell] = 1
-  const grounds = Uint8Array.from(greys)
+  const grounds = new Uint8Array(greys)
   const spread = (isGround: (cell: number, next: number) => boolean) => {
     for (let done = 0; done < reached.length; done++) {
       const cell = reached[done] ?? 0

@@ -2,8 +2,7 @@
  * Takes the ruled lines of a table away: the engine loses the words between thick ones. Dark pixels are of such a line
  * where they run far one way and not the other; letters and dark areas stay.
  */
-import type { Sharp } from 'sharp'
-import { sharp } from './sharp'
+import type { GreyPicture } from './greys'
 
 /** Of 255. */
 const DARK = 215
@@ -18,8 +17,8 @@ const GRAIN = Object.freeze({ gap: 3, share: 0.85 })
 /** The rows or columns of a picture: how many pixels each has, and how far apart they and their pixels lie. */
 type Way = { readonly length: number; readonly apart: number; readonly step: number }
 
-export async function withoutRules(page: Buffer): Promise<Sharp> {
-  const { data, info } = await sharp(page).toColourspace('b-w').raw().toBuffer({ resolveWithObject: true })
+export function withoutRules({ data: page, info }: GreyPicture): GreyPicture {
+  const data = new Uint8Array(page)
   const { width, height } = info
   const edge = Math.max(width, height)
   const rows = { length: width, apart: width, step: 1 }
@@ -28,11 +27,11 @@ export async function withoutRules(page: Buffer): Promise<Sharp> {
   for (const [along, aside] of [[rows, columns] as const, [columns, rows] as const]) {
     const long = runs(dark, along, (length) => length >= Math.max(RULE.pixels, RULE.length * edge))
     const rules = runs(long, aside, (length) => length <= RULE.width * edge)
-    for (const at of rules.keys()) {
-      if (rules[at]) for (let by = -SOFT_EDGE; by <= SOFT_EDGE; by++) data[at + by * aside.step] = 255
-    }
+    rules.forEach((isRule, at) => {
+      if (isRule) for (let by = -SOFT_EDGE; by <= SOFT_EDGE; by++) data[at + by * aside.step] = 255
+    })
   }
-  return sharp(data, { raw: { width, height, channels: 1 } })
+  return { data, info }
 }
 
 /** Only the marks that follow each other in such a number, but for small gaps. */

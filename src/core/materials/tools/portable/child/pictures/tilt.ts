@@ -2,7 +2,7 @@
  * By how many degrees a page must be turned for its lines to be level. The engine's own guess fails on a receipt that
  * lies on a dark table. Summed up along the lines, writing is dense in some rows and missing in those between them.
  */
-import { sharp } from './sharp'
+import { type GreyPicture, greysOf, pictureOf } from './greys'
 
 /** In degrees. */
 const ANGLES = Object.freeze({ most: 10, step: 0.25 })
@@ -12,13 +12,14 @@ const CONTRAST = 40
 /** How much clearer the rows must become. A picture without lines has a best angle too. */
 const GAIN = 1.05
 
-export async function tiltOf(picture: Buffer): Promise<number> {
-  const { data, info } = await sharp(picture)
-    .resize(MAX_EDGE, MAX_EDGE, { fit: 'inside', withoutEnlargement: true })
-    .toColourspace('b-w')
-    .raw()
-    .toBuffer({ resolveWithObject: true })
-  const marks = [...data.keys()].filter((at) => Math.abs((data[at] ?? 0) - (data[at + 1] ?? 0)) > CONTRAST)
+export async function tiltOf(picture: GreyPicture): Promise<number> {
+  const { data, info } = await greysOf(
+    pictureOf(picture).resize(MAX_EDGE, MAX_EDGE, { fit: 'inside', withoutEnlargement: true }),
+  )
+  const marks: number[] = []
+  data.forEach((grey, at) => {
+    if (Math.abs(grey - (data[at + 1] ?? 0)) > CONTRAST) marks.push(at)
+  })
 
   const clarity = (degrees: number) => {
     const slope = Math.tan((degrees * Math.PI) / 180)
