@@ -4,7 +4,7 @@ import type { AnswerClaim, FirstAnswer } from '../../../shared/question/answer/f
 import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { differenceOf, says } from '../../../shared/rules/dispute/changes/difference'
+import { differenceOf, says, timesIn } from '../../../shared/rules/dispute/changes/difference'
 import { leftInOwn } from '../../../shared/rules/dispute/changes/second-thoughts'
 import { refutes } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { summaryOf, textsOf } from '../../../shared/rules/summaries'
@@ -92,16 +92,26 @@ export function withGrounds(
     const [only] = found.find((claims) => claims.length === 1) ?? []
     return only && wrong.has(only.claimId) ? [only.claimId] : []
   }
+  const timesInAnswer = { A: timesIn(writtenIn(answers.A)), B: timesIn(writtenIn(answers.B)) }
+  const rivals = withShared(rival.edits ?? [], answers[rival.reviewer])
   const edits = withShared(check.edits ?? [], answers[check.reviewer]).flatMap((edit) => {
-    const twin = rival.edits?.find((other) => other.isOwn !== edit.isOwn && areOne(other, edit))
+    const timesInReply = timesInAnswer[edit.isOwn ? check.reviewer : check.target]
+    /** Words in several places may be meant in one of them alone. */
+    const isSure = ({ passage }: AnswerEdit) => timesInReply(passage) === 1
+    const twin =
+      isSure(edit) &&
+      rivals.find((other) => other.isOwn !== edit.isOwn && isSure(other) && areOne(other, edit))
     // What both put right is told once, as the other seat's.
     if (edit.isOwn)
       return twin ? [] : { ...edit, claimIds: correctedBy(edit, answers[check.reviewer].claims) }
     // Nobody is asked about it either.
-    const word = { right: 'text', reason: twin?.reason ?? '', follows: null } as const
     const given = {
       ...edit,
-      ...(twin && { quote: edit.quote ?? twin.quote, news: edit.news ?? twin.news, word }),
+      ...(twin && {
+        quote: edit.quote ?? twin.quote,
+        news: edit.news ?? twin.news,
+        word: { right: 'text', reason: twin.reason, follows: null } as const,
+      }),
     }
     const { gone, fresh } = differenceOf(edit)
     if (gone === '') return given
@@ -121,14 +131,18 @@ export function withGrounds(
  * ones are only known to be wrong, if they stand there and don't say already what is right.
  */
 function withShared(edits: readonly AnswerEdit[], own: FirstAnswer): readonly AnswerEdit[] {
-  const written = textsOf(summaryOf(own)).join('\n')
+  const timesInOwn = timesIn(writtenIn(own))
   const given = edits.map(({ ownPassage, ...edit }) => {
-    const { fresh } = differenceOf(edit)
-    const isShared = ownPassage && says(written, ownPassage) && !(fresh && says(ownPassage, fresh))
+    const { gone, fresh } = differenceOf(edit)
+    // What "not open" becomes stands in it already.
+    const isRight = (words: string) => says(words, fresh) && (!says(gone, fresh) || says(fresh, words))
+    const isShared = ownPassage && timesInOwn(ownPassage) > 0 && !isRight(ownPassage)
     return { ...edit, ...(isShared && { ownPassage }) }
   })
   const corrections = given.filter(({ isOwn }) => isOwn)
-  const forgotten = leftInOwn(given, corrections).filter(({ passage, ownPassage }) => passage === ownPassage)
+  const forgotten = leftInOwn(given, corrections).filter(
+    ({ passage, ownPassage }) => passage === ownPassage && timesInOwn(passage) === 1,
+  )
   return [
     ...given,
     ...forgotten.map(({ ownPassage: _, ...edit }) => ({
@@ -138,6 +152,10 @@ function withShared(edits: readonly AnswerEdit[], own: FirstAnswer): readonly An
       ownClaimIds: [],
     })),
   ]
+}
+
+function writtenIn(answer: FirstAnswer): string {
+  return textsOf(summaryOf(answer)).join('\n')
 }
 
 /** Whether both change the same words of a reply alike, the one perhaps with more words around them. */

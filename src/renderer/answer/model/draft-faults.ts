@@ -3,7 +3,7 @@ import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
-import { changesIn } from '../../../shared/rules/dispute/changes/proposed'
+import { changesIn, hasSpoken } from '../../../shared/rules/dispute/changes/proposed'
 import { type DraftFault, faultsOfDraft } from '../../../shared/rules/dispute/notes/draft-faults'
 import { seatsToHear } from '../../../shared/rules/dispute/reply/leading-reply'
 import { firstInSight } from '../../../shared/rules/what-was-read'
@@ -92,7 +92,8 @@ function isBeingAsked(
     const hasBoth = SEAT_SLOTS.every((slot) => crossChecks[slot] !== undefined)
     return isAwaited && (hasBoth || callsOf('cross_check').some(isRunning))
   }
-  const judges = new Set(changesIn(version, slot).map(({ isOwn }) => (isOwn ? otherSlot(slot) : slot)))
+  const unheard = changesIn(version, slot).filter((edit) => !hasSpoken(edit))
+  const judges = new Set(unheard.map(({ isOwn }) => (isOwn ? otherSlot(slot) : slot)))
   return seatsToHear(version).some((judge) => {
     const words = callsOf('source_confirm').filter((call) => call.slot === judge)
     return judges.has(judge) && (words.length === 0 ? isAwaited : words.some(isRunning))

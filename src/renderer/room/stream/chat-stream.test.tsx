@@ -380,6 +380,19 @@ test('whoever writes on while the author of the draft is asked is told to wait, 
   expect(textOf('.since-read')).toEqual(['The earlier draft was wrong. Wait 2 more hours.\u00a0›'])
 })
 
+test('whoever has written on is told of a draft that both would put right alike, though nobody is asked', async () => {
+  const changes = [{ passage: 'every 4 hours', text: 'every 6 hours', news: 'Wait 2 more hours.' }]
+  const run = correctedQuestion(
+    { says: 'Give it every 4 hours.', ownEdits: changes },
+    { says: 'Every 6 hours.', edits: changes },
+  )
+  await meanwhile({ phase: 'cross_check' })(run)
+  run.script.hold({ phase: 'respond' })
+  await run.pass(0)
+  show(run.view())
+  expect(textOf('.since-read')).toEqual(['The earlier draft was wrong. Wait 2 more hours.\u00a0›'])
+})
+
 type Moment = readonly [when: string, write: (run: QuestionRun) => Promise<void>]
 
 const MESSAGE = 'Can she go out tomorrow?'

@@ -2,18 +2,10 @@
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
-import { textsOf } from '../../summaries'
 import { isContested, refutes } from '../verdicts/check-verdicts'
-import { differenceOf, timesIn } from './difference'
+import { differenceOf } from './difference'
 import { bringingIn, oppositionIn } from './facts'
-import {
-  changesOf,
-  isInBeginning,
-  objectionsTo,
-  openingChanges,
-  proposalsOf,
-  writtenSummary,
-} from './proposed'
+import { changesOf, isInBeginning, objectionsTo, openingChanges, proposalsOf, timesWritten } from './proposed'
 import { remembered } from './remembered'
 import { editsThatAre, upheldEdits, yieldsOn } from './second-thoughts'
 
@@ -76,7 +68,7 @@ const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
   const canAdditionDecide =
     openingChanges(version, otherSlot(slot)).length > 0 &&
     !isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
-  const timesInOther = timesIn(textsOf(writtenSummary(version, otherSlot(slot))).join('\n'))
+  const timesInOther = timesWritten(version, otherSlot(slot))
   return agreed.filter((edit) => {
     const isOpposed =
       (isBeginningAgreed && isInBeginning(version, slot, edit)) ||

@@ -5,18 +5,16 @@ import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { claimById } from '../../claim-ids'
-import { textsOf } from '../../summaries'
 import {
   changedClauses,
   type Difference,
   differenceOf,
   says,
-  timesIn,
   turnsRound,
   undoEachOther,
   wordsIn,
 } from './difference'
-import { changesIn, writtenSummary } from './proposed'
+import { changesIn, timesWritten, writtenSummary } from './proposed'
 import { remembered } from './remembered'
 
 /** One thing that a change says otherwise. */
@@ -92,7 +90,7 @@ const factsOf = remembered((version, slot) => {
     return found.length > 0 ? found : ids
   }
   const written = writtenSummary(version, slot)
-  const timesInReply = timesIn(textsOf(written).join('\n'))
+  const timesInReply = timesWritten(version, slot)
   const edits = changesIn(version, slot)
   return edits.map((edit): readonly [AnswerEdit, readonly Fact[]] => {
     const times = edit.word?.fitsEverywhere ? timesInReply(edit.passage) : 1

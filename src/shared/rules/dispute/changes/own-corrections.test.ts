@@ -209,6 +209,58 @@ it.each<[what: string, a: Part, b: Part, read: readonly [slot: string, says: str
     },
     ['A', 'It costs 100 €. Come at 11 am.'],
   ],
+  [
+    'says the same in words that stand there for something else too',
+    {
+      ...BOTH_WRONG,
+      says: 'The deposit is 50 €. Cancelling is 50 €.',
+      edits: [{ ...DEARER, ownPassage: '50 €', fitsEverywhere: false }],
+    },
+    { says: 'It costs 50 € to cancel.' },
+    ['B', 'It costs 100 € to cancel.'],
+  ],
+  [
+    'has to leave out a "not"',
+    {
+      ...BOTH_WRONG,
+      says: 'It is not open on Saturday.',
+      edits: [{ passage: 'not open', text: 'open', claimIds: B1, ownPassage: 'not open' }],
+    },
+    { says: 'On Saturday it is not open.' },
+    ['A', 'It is open on Saturday.'],
+  ],
+  [
+    'calls the other reply wrong as a whole for it',
+    {
+      says: "Yes, it's open on Saturday.",
+      calls: { 'B.c1.v1': 'incorrect', 'B.conclusion.v1': 'incorrect' },
+      edits: [
+        {
+          passage: 'Yes, go on Saturday',
+          text: "No, it's shut on Saturday",
+          claimIds: B1,
+          ownPassage: "Yes, it's open on Saturday",
+        },
+      ],
+    },
+    { says: 'Yes, go on Saturday.' },
+    ['B', "No, it's shut on Saturday."],
+  ],
+  [
+    'is right as a whole, which the other one is not',
+    {
+      says: "No, don't cancel now. It costs fifty euros.",
+      claims: ["Don't cancel now.", 'It costs fifty euros.'],
+      calls: { 'B.c1.v1': 'incorrect', 'B.c2.v1': 'incorrect', 'B.conclusion.v1': 'incorrect' },
+      reason: 'You would lose the seat.',
+      edits: [
+        { passage: 'Yes, cancel now', text: "No, don't cancel now", claimIds: B1, word: 'passage' },
+        { passage: '50 €', text: '100 €', claimIds: ['B.c2.v1'], ownPassage: 'fifty euros' },
+      ],
+    },
+    { says: 'Yes, cancel now. It costs 50 €.', claims: ['Cancel now.', 'It costs 50 €.'] },
+    ['A', "No, don't cancel now. It costs fifty euros."],
+  ],
 ])('whoever finds a mistake that both make, and %s', async (_, a, b, read) => {
   const run = correctedQuestion(a, b)
   await run.engine.run()
@@ -233,18 +285,35 @@ it.each([
   },
 )
 
-it('what both agree on is read, though they change the same words in part', async () => {
+const DOSE = { passage: '5 ml', text: '1 ml', claimIds: A1 }
+
+it.each([
+  [
+    'they change the same words in part',
+    'Come on 3 May at 5 pm.',
+    { passage: 'on 3 May at 5 pm', text: 'on 4 May at 6 pm', claimIds: A1 },
+    { passage: '3 May', text: '4 May', claimIds: A1 },
+    'Come on 4 May at 6 pm.',
+  ],
+  [
+    'the words stand there twice',
+    'Give him 5 ml now. After 6 hours give 5 ml again.',
+    DOSE,
+    DOSE,
+    'Give him 1 ml now. After 6 hours give 1 ml again.',
+  ],
+  [
+    'only one of them says which of two such words it means',
+    'Mix 5 ml of syrup with 5 ml of water.',
+    { ...DOSE, passage: 'Mix 5 ml', text: 'Mix 1 ml' },
+    { ...DOSE, fitsEverywhere: false },
+    'Mix 1 ml of syrup with 5 ml of water.',
+  ],
+])('what both agree on is read, though %s', async (_, says, own, edit, read) => {
   const run = correctedQuestion(
-    {
-      says: 'Come on 3 May at 5 pm.',
-      ownEdits: [{ passage: 'on 3 May at 5 pm', text: 'on 4 May at 6 pm', claimIds: A1 }],
-    },
-    {
-      says: 'Come in May.',
-      calls: { 'A.c1.v1': 'incorrect' },
-      edits: [{ passage: '3 May', text: '4 May', claimIds: A1 }],
-    },
+    { says, ownEdits: [own] },
+    { says: 'Ask first.', calls: { 'A.c1.v1': 'incorrect' }, edits: [edit] },
   )
   await run.engine.run()
-  expect(readOf(run)[0]).toEqual(['Come on 4 May at 6 pm.'])
+  expect(readOf(run)[0]).toEqual([read])
 })

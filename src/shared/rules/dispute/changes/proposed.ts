@@ -4,9 +4,9 @@ import type { Summary } from '../../../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
-import { summaryOf } from '../../summaries'
+import { summaryOf, textsOf } from '../../summaries'
 import { allFindings, ISSUE_VERDICTS } from '../verdicts/check-verdicts'
-import { says, turnsRound, wordsIn } from './difference'
+import { says, timesIn, turnsRound, wordsIn } from './difference'
 import { remembered } from './remembered'
 
 /**
@@ -57,6 +57,11 @@ export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summa
   const answer = initial[slot]
   return answer === undefined ? { lead: '', points: [] } : summaryOf(answer)
 }
+
+/** How often words stand in the reply as its author wrote it. */
+export const timesWritten = remembered((version, slot) =>
+  timesIn(textsOf(writtenSummary(version, slot)).join('\n')),
+)
 
 /** Whether the seat still has to say what it makes of a change that the other one proposes. */
 export function awaitsSeat(version: VersionState, slot: SeatSlot): boolean {

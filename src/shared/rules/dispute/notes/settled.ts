@@ -143,22 +143,26 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
   for (const [ids, end] of changed) settle(ids, end)
   for (const id of SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot)))
     if (settled.get(id) === 'kept') settled.set(id, 'dropped')
-  // A claim that says two things may have been put right in one of them.
-  for (const id of claimsOf(refused)) settled.delete(id)
   settle(
-    claimsLeftAlone(version).filter((id) => !settled.has(id)),
+    claimsLeftAlone(version, read).filter((id) => !settled.has(id)),
     'amended',
   )
+  // A claim that says two things may have been put right in one of them.
+  for (const id of claimsOf(refused)) settled.delete(id)
   return settled
 }
 
-/** Whoever finds a claim of the other seat wrong stands by none of its own that says the same. */
-function claimsLeftAlone({ answer, checked }: VersionState): readonly string[] {
+/** Whoever finds a claim of the other seat wrong stands by none of its own that says the same, unless that is read. */
+function claimsLeftAlone({ answer, checked }: VersionState, read: readonly SeatReply[]): readonly string[] {
   const pairs = answer?.tier === 'quick' ? (answer.equivalentClaims ?? []) : []
-  const markOf = (id: string) => checked?.find(({ claim }) => claim.claimId === id)?.mark
+  const entryOf = (id: string) => checked?.find(({ claim }) => claim.claimId === id)
   return pairs
     .flatMap(([one, other]) => [[one, other] as const, [other, one] as const])
-    .flatMap(([own, other]) => (markOf(own) === 'agreed' && markOf(other) === 'disputed' ? own : []))
+    .flatMap(([own, other]) => {
+      const { owner, mark } = entryOf(own) ?? {}
+      const isRead = read.some(({ slot }) => slot === owner)
+      return !isRead && mark === 'agreed' && entryOf(other)?.mark === 'disputed' ? own : []
+    })
 }
 
 /**

@@ -5,7 +5,7 @@
 import { Changes } from '../../../markdown/changes'
 import { withDoubts } from '../../../markdown/doubt-lines'
 import { inSentence } from '../../../markdown/in-sentence'
-import { placesFor } from '../../../markdown/placing'
+import { type Placed, placesFor } from '../../../markdown/placing'
 import { type Sheet, sheetOf } from '../../../markdown/sheet'
 import type { Summary } from '../../../question/answer/first-answer'
 import type { EditKind, ShownEdit } from '../../../question/checks'
@@ -17,7 +17,7 @@ import { textsOf } from '../../summaries'
 import { writtenIn } from '../../written-in'
 import { areAllHeard, isInBeginning, writtenSummary } from '../changes/proposed'
 import { type JudgedEdit, matterOf, upheldEdits } from '../changes/second-thoughts'
-import { disputedPlaces, type PlacedEdit, type Voices, voicesOn } from './disputed-places'
+import { type DisputedPlace, disputedPlaces, type PlacedEdit, type Voices, voicesOn } from './disputed-places'
 import { viewsOn, wishedWords } from './doubt-words'
 
 /** The author agreed, and the reply says so. */
@@ -49,13 +49,16 @@ export function editedReply(
   const sheets = texts.map(sheetOf)
   const changes = new Changes()
   const { agreed, refused } = placedEdits(judged, sheets)
+  const taken = agreed.flatMap(({ edit, places }) => (edit.isOwn ? [] : places))
+  const isTaken = ({ sheet, start, end }: Placed) =>
+    taken.some((other) => other.sheet === sheet && other.start <= start && end <= other.end)
   // An agreed change goes before a dispute in the same place.
   const entered = agreed.flatMap(({ edit, places }): readonly EnteredEdit[] => {
     const placed = places.filter((place) => changes.enter(place))
     if (placed.length === 0) {
       const [place = null] = places.length === 0 && voices ? placesFor(sheets, edit, true) : []
-      // In the same place the words of the other seat go first.
-      return edit.isOwn && places.length > 0 ? [] : [{ edit, place, kind: 'unplaced' }]
+      // For the same words those of the other seat go first.
+      return edit.isOwn && places.some(isTaken) ? [] : [{ edit, place, kind: 'unplaced' }]
     }
     return placed.map((place, at) => ({
       edit: at === 0 ? edit : { ...edit },
@@ -76,12 +79,7 @@ export function editedReply(
   const edits = [...new Set([...judged, ...shown.keys()])].flatMap((edit) => shown.get(edit) ?? [])
 
   const reasons = new Set<string>()
-  // Where words are wrong that stand for something else too, all stay, and a line says so wherever they do.
-  const stillSaid = entered.flatMap(({ edit, place, kind }) => {
-    const places = kind === 'unplaced' && place ? placesFor(sheets, edit, true) : []
-    return places.map((each) => ({ edit, place: each, matter: edit, kind: 'below', told: 'view' }) as const)
-  })
-  const doubts = [...disputed, ...stillSaid].flatMap((dispute) => {
+  const doubts = [...disputed, ...stillSaid(entered, sheets)].flatMap((dispute) => {
     const { place, told } = dispute
     const edit = shown.get(dispute.edit)
     if (!voices || !place || !edit || !told) return []
@@ -107,6 +105,21 @@ export function editedReply(
   )
   const pointAt = (index: number) => ({ heading: others[2 * index] ?? '', text: others[2 * index + 1] ?? '' })
   return { summary: { lead: first, points: points.map((_, index) => pointAt(index)) }, edits }
+}
+
+/**
+ * Where words are wrong that stand for something else too, all of them stay, and a line says so wherever they do, unless another
+ * change has put right the very ones that are meant.
+ */
+function stillSaid(entered: readonly EnteredEdit[], sheets: readonly Sheet[]): readonly DisputedPlace[] {
+  const made = entered.flatMap(({ place, kind }) => (place && kind !== 'unplaced' ? place : []))
+  const isPutRight = ({ sheet, start, end }: Placed) =>
+    made.some((other) => other.sheet === sheet && other.start < end && start < other.end)
+  return entered.flatMap(({ edit, place, kind }) => {
+    const places = kind === 'unplaced' && place ? placesFor(sheets, edit, true) : []
+    if (places.some(isPutRight)) return []
+    return places.map((each) => ({ edit, place: each, matter: edit, kind: 'below', told: 'view' }) as const)
+  })
 }
 
 /**

@@ -29,8 +29,15 @@ import {
   proposalsOf,
   writtenSummary,
 } from '../changes/proposed'
-import { editsThatAre, keepsMistake, settledMatters, yieldsOn } from '../changes/second-thoughts'
-import { isRefuted } from '../changes/whole-objections'
+import {
+  editsThatAre,
+  keepsMistake,
+  leftInOwn,
+  settledMatters,
+  upheldEdits,
+  yieldsOn,
+} from '../changes/second-thoughts'
+import { changesOnWhole, isRefuted } from '../changes/whole-objections'
 import { isContested } from '../verdicts/check-verdicts'
 import type { Voices } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply, preferredSlot } from './edits'
@@ -57,7 +64,10 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
     ({ slot }) => hasRiskyBeginning(version, slot),
     ({ slot }) => lacksThird(version, slot),
     ({ slot }) => areOpposed && leavesLead(version, slot),
-    ({ slot }) => markOf(version, slot) === 'disputed' && isRefuted(version, slot),
+    ({ slot }) =>
+      markOf(version, slot) === 'disputed' &&
+      isRefuted(version, slot) &&
+      !refutesItself(version, otherSlot(slot)),
     ({ slot }) => keepsMistake(version, slot),
   ]
   // The next message already speaks of the reply that was read.
@@ -265,6 +275,11 @@ export function settlingOf(version: VersionState): string | null {
   const settling = disputed?.filter(({ word }) => word?.settle) ?? []
   const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))
   return (turning ?? settling[0])?.word?.settle ?? null
+}
+
+/** Whether its own reply keeps the very mistake for which it calls the other one wrong as a whole. */
+function refutesItself(version: VersionState, slot: SeatSlot): boolean {
+  return leftInOwn(changesOnWhole(version, otherSlot(slot)), upheldEdits(version, slot)).length > 0
 }
 
 /** Whether each seat's check refutes how the other's answer begins or concludes. */
