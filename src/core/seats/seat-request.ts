@@ -11,6 +11,8 @@ export type SeatAnalysis = {
   readonly slot: SeatSlot
   readonly summary: Summary
   readonly analysis: string | null
+  /** Whether the user had the summary before them as a draft. */
+  readonly wasRead: boolean
 }
 
 /** Whether any seat gave an analysis beside its summary. */

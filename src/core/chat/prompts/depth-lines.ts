@@ -65,7 +65,7 @@ const paragraphs = [
 ].join(' ')
 
 /** They act on what they read first. */
-const FOLLOWER = 'a user who has by now done all that the first summary in analyses says'
+const FOLLOWER = 'a user who has by now done all that a summary in analyses with wasRead says'
 
 export const DEPTH_LINES = Object.freeze({
   summary: `summary is read while the rest is being written: lead is your answer in one sentence of at most ${THESIS_MAX_CHARS} characters, points are two or three short reasons.`,
@@ -86,8 +86,8 @@ export const DEPTH_LINES = Object.freeze({
   synthesisInputs:
     "analyses holds both answers, checked and crossChecks what each seat found in the other's.",
   news: [
-    newsLine('Your JSON object', 'the draft (the first summary in analyses)', 'the draft'),
-    'It takes the place of all news in the checks.',
+    newsLine('Your JSON object', 'a draft (each summary in analyses with wasRead)', 'that draft'),
+    'It takes the place of all news in the checks, which they may have followed too.',
   ].join(' '),
   newsPatch: `news, in synthesis, is read first by ${FOLLOWER}: write it anew where it is wrong or no longer fits, null to keep it, "" to take it away.`,
   newsReview: `news, in synthesis, is read first by ${FOLLOWER}, null where they need not be told anything: judge it like the rest.`,

@@ -49,8 +49,8 @@ export function shownAnswer(version: VersionState, voices: Voices, phases: reado
 
 /** What stands above the answer for whoever has acted on its first draft. */
 function newsLines(version: VersionState): ShownLine[] {
-  const slot = version.readFrom ?? firstInSight(version)
-  const faults = slot === undefined ? [] : faultsOfDraft(version, slot, false)
+  const drafts = new Set([firstInSight(version), version.readFrom].flatMap((slot) => slot ?? []))
+  const faults = [...drafts].flatMap((slot) => faultsOfDraft(version, slot, false))
   const news = [...new Set(faults.map((fault) => fault.news))].join(' ')
   return news === '' ? [] : [{ text: `To whoever had followed the first draft: ${said(version, news)}` }]
 }
@@ -85,7 +85,11 @@ function unfinishedLines(version: VersionState, voices: Voices, phases: readonly
   const organised = unfinishedAnswer(version)
   if (organised !== null) {
     const shown = { ...version, answer: organised }
-    return [...plain('Stopped before its last check was finished.'), ...deepLines(shown, organised, voices)]
+    return [
+      ...plain('Stopped before its last check was finished.'),
+      ...newsLines(version),
+      ...deepLines(shown, organised, voices),
+    ]
   }
   const writer = unfinishedWriter(version, phases)
   const cut = writer && version.summaryStreams?.[writer]

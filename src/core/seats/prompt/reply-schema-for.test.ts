@@ -9,7 +9,7 @@ import { engineReplySchemaFor, replySchemaFor, strictJsonSchema } from './reply-
 const structured = { structure: { thesis: 't' } } as DeepSynthesis
 const paragraphs = { text: 't' } as DeepSynthesis
 const analyses = (analysis: string | null) => [
-  { slot: 'A' as const, summary: { lead: '', points: [] }, analysis },
+  { slot: 'A' as const, summary: { lead: '', points: [] }, analysis, wasRead: true },
 ]
 
 type Case = readonly [tier: QuestionTier, fields: Partial<SeatRequest>, keys: string]

@@ -3,6 +3,7 @@ import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
+import { writtenAnswer } from '../../../shared/rules/deep-answer'
 import { changesIn, hasSpoken } from '../../../shared/rules/dispute/changes/proposed'
 import { type DraftFault, faultsOfDraft } from '../../../shared/rules/dispute/notes/draft-faults'
 import { seatsToHear } from '../../../shared/rules/dispute/reply/leading-reply'
@@ -35,7 +36,9 @@ export function faultsAbove(t: Translate, view: QuestionView, version: VersionSt
   const slot = firstDraftSlot(version)
   if (slot === undefined || !wasReadLive(view, version)) return []
   if (isBeingAsked(view, version, slot, version.closedAs === 'superseded')) return []
-  const draft = hadSecondDraft(view, version) ? 'first' : 'only'
+  // Whoever writes the answer speaks of both.
+  const isOfFirst = hadSecondDraft(view, version) && !writtenAnswer(version)?.news
+  const draft = isOfFirst ? 'first' : 'only'
   return inWords(t, view, version, faultsReadLive(version), draft)
 }
 
@@ -105,8 +108,8 @@ function faultsOf(
   slot: SeatSlot | undefined,
   withRead: boolean,
 ): readonly DraftFault[] {
-  // What to choose is not said before it was checked.
-  const isHeldBack = version.snapshot.outputScope.kind === 'choice'
+  // What to choose is not said before it was checked, but it is while a deep answer is written.
+  const isHeldBack = version.snapshot.outputScope.kind === 'choice' && writtenAnswer(version) === null
   return slot === undefined || isHeldBack ? [] : faultsOfDraft(version, slot, withRead)
 }
 
@@ -127,7 +130,8 @@ function inWords(
   )) {
     if (told.has(news)) continue
     told.add(news)
-    const label = t(`chat.draft.${draft}.${standing}`, { reviewer: seatProduct(view, version, by, 'check') })
+    const role = news === writtenAnswer(version)?.news ? 'organize' : 'check'
+    const label = t(`chat.draft.${draft}.${standing}`, { reviewer: seatProduct(view, version, by, role) })
     newsBy.set(label, [...(newsBy.get(label) ?? []), news])
   }
   return [...newsBy].map(([label, news]) => ({ label, news: news.join(' ') }))

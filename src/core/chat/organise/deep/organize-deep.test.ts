@@ -323,15 +323,18 @@ describe('a later window', () => {
 })
 
 describe('writing', () => {
-  test('writer and reviewer know which draft was read first, and what its reader is told', async () => {
+  test('writer and reviewer know which draft was read, and what its reader is told', async () => {
     const stream = { lead: 'Rent.', points: [] }
     const state = { ...checkedVersion('deep'), summaryStreams: { B: stream, A: stream } }
     const run = start([{ ...STRUCTURE, news: 'Stop.' }, CLEAN], {}, state)
     await run.result
-    const read = run.requests.map(({ analyses, synthesis }) => [analyses?.[0]?.slot, synthesis?.news])
+    const read = run.requests.map(({ analyses, synthesis }) => [
+      analyses?.filter(({ wasRead }) => wasRead).map(({ slot }) => slot),
+      synthesis?.news,
+    ])
     expect(read).toEqual([
-      ['B', undefined],
-      ['B', 'Stop.'],
+      [['A', 'B'], undefined],
+      [['A', 'B'], 'Stop.'],
     ])
   })
 

@@ -2,7 +2,8 @@
 import type { FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { CrossCheckRecord } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { leadingSlot } from '../../../../shared/rules/dispute/reply/leading-reply'
 import { allFindings } from '../../../../shared/rules/dispute/verdicts/check-verdicts'
 import { summaryOf } from '../../../../shared/rules/summaries'
 import { firstInSight } from '../../../../shared/rules/what-was-read'
@@ -13,19 +14,18 @@ import { filledTexts, type MaybeText } from '../../answer/text/filled-texts'
 import { challengeTexts } from '../../checking/challenge'
 import { present } from '../../version/version-state'
 
-/** First the one whose summary the user has read as the first draft. Null when neither seat answered. */
-export function seatAnalyses(
-  version: Pick<VersionState, 'initial' | 'summaryStreams'>,
-): SeatAnalysis[] | null {
-  const first = firstInSight(version)
-  const inOrder = first === undefined ? [] : [first, otherSlot(first)]
-  const analyses = inOrder
-    .flatMap((slot) => version.initial[slot] ?? [])
-    .map((answer) => ({
-      slot: answer.slot,
-      summary: summaryOf(answer),
-      analysis: answer.analysis ?? null,
-    }))
+/** Null when neither seat answered. */
+export function seatAnalyses(version: VersionState): SeatAnalysis[] | null {
+  const { initial, snapshot } = version
+  // After the checks the other draft may have taken the place of the first. What to choose is not said before.
+  const isHeldBack = snapshot.outputScope.kind === 'choice'
+  const read = [leadingSlot(version), isHeldBack ? undefined : firstInSight(version)]
+  const analyses = present(initial).map((answer) => ({
+    slot: answer.slot,
+    summary: summaryOf(answer),
+    analysis: answer.analysis ?? null,
+    wasRead: read.includes(answer.slot),
+  }))
   return analyses.length === 0 ? null : analyses
 }
 

@@ -44,7 +44,8 @@ const NEWS_MAX = 400
 export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boolean): readonly DraftFault[] {
   const written = slot === firstInSight(given) ? writtenAnswer(given) : null
   // Whoever writes a deep answer has weighed all that the checks say of the first draft, but alone it silences nobody.
-  if (written?.news || (written?.news === null && written.review !== 'missing'))
+  const isAnswered = written?.reservations.length === (written?.kept ?? []).length
+  if (written?.news || (written?.news === null && written.review !== 'missing' && isAnswered))
     return faultOf(written.news, written.review === 'approved' ? 'wrong' : 'doubtful', written.organizer)
   const version = given.checked === null ? judgedByOne(given) : given
   if (!version) return []
