@@ -330,6 +330,26 @@ test.each([
   },
 )
 
+test('whoever has scrolled to the message that waits is led to its answer too', async () => {
+  writeParagraphs(40)
+  await room.ask(storyIn('en').question)
+  await room.answered()
+  script.hold({ questionVersion: 2 }, 0)
+  const draft = script.hold({ slot: 'A', questionVersion: 2 }, 0.35)
+  await room.send('Once more.')
+  await draft.reached
+  await card.getByText('Reason 19 of 40.').waitFor()
+  await room.send('For 6 people.')
+  const sent = await heightOf('.bubble')
+  for (const distance of [-90, 90]) {
+    await scroll(distance)
+    await expect.poll(() => heightOf('.bubble')).toBe(distance < 0 ? sent + 90 : sent)
+  }
+  await room.button('Interrupt now').click()
+  await expect.poll(() => heightOf('.bubble')).toBe(24)
+  await room.answered()
+})
+
 test('a message that a stop holds back waits below the way on, and comes to the top once it is answered', async () => {
   writeParagraphs(12)
   script.hold({ slot: 'B', phase: 'initial', times: 1 })
