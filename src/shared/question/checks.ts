@@ -79,6 +79,8 @@ export type AnswerEdit = {
   readonly quote?: EditQuote | null
   /** The reviewer puts its own answer right, not the other seat's. */
   readonly isOwn?: boolean
+  /** The author of the answer would put the same right. */
+  readonly isByBoth?: boolean
   /** The words of the reviewer's own answer that make the same mistake. */
   readonly ownPassage?: string | null
   /** Absent until the seat has spoken that did not propose it. */

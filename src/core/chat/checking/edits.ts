@@ -104,14 +104,9 @@ export function withGrounds(
     // What both put right is told once, as the other seat's.
     if (edit.isOwn)
       return twin ? [] : { ...edit, claimIds: correctedBy(edit, answers[check.reviewer].claims) }
-    // Nobody is asked about it either.
     const given = {
       ...edit,
-      ...(twin && {
-        quote: edit.quote ?? twin.quote,
-        news: edit.news ?? twin.news,
-        word: { right: 'text', reason: twin.reason, follows: null } as const,
-      }),
+      ...(twin && { quote: edit.quote ?? twin.quote, news: edit.news ?? twin.news, isByBoth: true }),
     }
     const { gone, fresh } = differenceOf(edit)
     if (gone === '') return given
@@ -140,18 +135,15 @@ function withShared(edits: readonly AnswerEdit[], own: FirstAnswer): readonly An
     return { ...edit, ...(isShared && { ownPassage }) }
   })
   const corrections = given.filter(({ isOwn }) => isOwn)
-  const forgotten = leftInOwn(given, corrections).filter(
-    ({ passage, ownPassage }) => passage === ownPassage && timesInOwn(passage) === 1,
-  )
-  return [
-    ...given,
-    ...forgotten.map(({ ownPassage: _, ...edit }) => ({
-      ...edit,
-      isOwn: true,
-      claimIds: [],
-      ownClaimIds: [],
-    })),
-  ]
+  const forgotten = leftInOwn(given, corrections).flatMap(({ ownPassage = '', ...edit }) => {
+    const { gone, fresh } = differenceOf(edit)
+    const [old, now] = ownPassage === edit.passage ? [ownPassage, edit.text] : [gone, fresh]
+    const isClear = timesInOwn(ownPassage) === 1 && timesIn(ownPassage)(old) === 1 && now !== ''
+    const text = isClear ? ownPassage.replace(old, () => now) : ownPassage
+    if (text === ownPassage) return []
+    return { ...edit, passage: ownPassage, text, isOwn: true, claimIds: [], ownClaimIds: [] }
+  })
+  return [...given, ...forgotten]
 }
 
 function writtenIn(answer: FirstAnswer): string {

@@ -380,7 +380,7 @@ test('whoever writes on while the author of the draft is asked is told to wait, 
   expect(textOf('.since-read')).toEqual(['The earlier draft was wrong. Wait 2 more hours.\u00a0›'])
 })
 
-test('whoever has written on is told of a draft that both would put right alike, though nobody is asked', async () => {
+test('whoever has written on is told of a draft that both would put right alike', async () => {
   const changes = [{ passage: 'every 4 hours', text: 'every 6 hours', news: 'Wait 2 more hours.' }]
   const run = correctedQuestion(
     { says: 'Give it every 4 hours.', ownEdits: changes },

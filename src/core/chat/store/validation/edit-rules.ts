@@ -23,6 +23,7 @@ export const edit: Shape<AnswerEdit> = {
   claimIds: optional(texts),
   ownClaimIds: optional(texts),
   isOwn: optional(boolean),
+  isByBoth: optional(boolean),
   ownPassage: optional(nullable(text)),
   quote: optional(nullable(shaped<EditQuote>({ sourceId: text, text, found: optional(boolean) }))),
   word: optional(

@@ -197,7 +197,7 @@ it.each<[what: string, a: Part, b: Part, read: readonly [slot: string, says: str
       calls: { 'A.c1.v1': 'incorrect' },
       edits: [{ passage: 'A visit costs 50 € at 9 am', text: 'A visit costs 50 € at 10 am', claimIds: A1 }],
     },
-    ['B', 'It costs 100 € to visit.'],
+    ['A', 'A visit costs 100 € at 10 am.'],
   ],
   [
     'has another one put right that the other AI forgets',
@@ -316,4 +316,107 @@ it.each([
   )
   await run.engine.run()
   expect(readOf(run)[0]).toEqual([read])
+})
+
+const A2 = ['A.c2.v1']
+const B2 = ['B.c2.v1']
+
+it.each<[what: string, a: Part, b: Part, read: readonly string[]]>([
+  [
+    'what only one of them found, though both put something else right alike',
+    {
+      says: 'Yes, you can go. Give 10 ml now.',
+      claims: ['Yes, you can go.', 'Give 10 ml now.'],
+      ownEdits: [{ passage: 'Yes, you can go', text: "No, you can't go", claimIds: A1 }],
+    },
+    {
+      says: "No, you can't go. Ask for the dose.",
+      claims: ["No, you can't go.", 'Ask for the dose.'],
+      calls: { 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
+      edits: [
+        { passage: 'Yes, you can go', text: "No, you can't go", claimIds: A1, ownClaimIds: B1 },
+        { passage: 'Give 10 ml now', text: 'Give 5 ml now', claimIds: A2 },
+      ],
+    },
+    ["No, you can't go. Give 5 ml now."],
+  ],
+  [
+    'one reply, where both say yes at first and one of them knows better',
+    {
+      says: "Yes, it's open. It costs 80 €.",
+      claims: ["Yes, it's open.", 'It costs 80 €.'],
+      calls: { 'B.c1.v1': 'incorrect', 'B.conclusion.v1': 'incorrect' },
+      edits: [
+        {
+          passage: 'Yes, you can go',
+          text: "No, you can't go",
+          claimIds: B1,
+          ownPassage: "Yes, it's open",
+          word: 'passage',
+        },
+      ],
+    },
+    {
+      says: 'Yes, you can go. You pay 100 €.',
+      claims: ['Yes, you can go.', 'You pay 100 €.'],
+      calls: { 'A.c2.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
+      edits: [{ passage: '80 €', text: '100 €', claimIds: A2, ownClaimIds: B2 }],
+    },
+    ['Yes, you can go. You pay 100 €.'],
+  ],
+  [
+    'the right figure in both replies, though it was only put right in a sentence of the other one',
+    { says: 'Yes, go. Return it within 30 days.', claims: ['Yes, go.', 'Return it within 30 days.'] },
+    {
+      says: 'No, stay. You have 30 days.',
+      claims: ['No, stay.', 'You have 30 days.'],
+      calls: { 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
+      reason: 'You would be fined.',
+      edits: [
+        { passage: 'Yes, go', text: 'No, stay', claimIds: A1, ownClaimIds: B1, word: 'passage' },
+        {
+          passage: 'Return it within 30 days',
+          text: 'Return it within 14 days',
+          claimIds: A2,
+          ownPassage: '30 days',
+        },
+      ],
+    },
+    ['No, stay. You have 14 days.'],
+  ],
+  [
+    'the reply that says it right, where the wrong words cannot be changed in the other one',
+    {
+      says: 'Give 10 ml now. Mix it with 10 ml of water.',
+      ownEdits: [{ passage: '10 ml', text: '5 ml', claimIds: A1, fitsEverywhere: false }],
+    },
+    {
+      says: 'The dose is 5 ml.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '10 ml', text: '5 ml', claimIds: A1, ownClaimIds: B1, fitsEverywhere: false }],
+    },
+    ['The dose is 5 ml.'],
+  ],
+])('is read: %s', async (_, a, b, read) => {
+  const run = correctedQuestion(a, b)
+  await run.engine.run()
+  expect(readOf(run)[0]).toEqual(read)
+})
+
+const EXTRA = { passage: '2 tablets', claimIds: A1 }
+
+it('what both put right, each in its own words, is told once', async () => {
+  const run = correctedQuestion(
+    { says: 'Take 2 tablets.', ownEdits: [{ ...EXTRA, text: '3 pills', news: 'Take another one now.' }] },
+    {
+      says: 'Ask.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ ...EXTRA, text: '3 tablets', news: 'Take one more tablet now.' }],
+    },
+  )
+  await run.engine.run()
+  expect(faultsOfDraft(run.version, 'A', false).map(({ news }) => news)).toEqual([
+    'Take one more tablet now.',
+  ])
+  expect(leadingReplies(run.version)[0]?.edits).toHaveLength(1)
 })

@@ -89,13 +89,13 @@ it.each<Row>([
   ),
   ...(['text', 'passage'] as const).map(
     (word): Row => [
-      `the old dose where that also speaks of something else, whether its author calls the ${word} right`,
+      `no dose that both call wrong, though it cannot be changed, and its author calls the ${word} right`,
       { says: 'Rinse it with 5 ml of water. Give 5 ml now.' },
       {
         says: 'Give 1.2 ml.',
         edits: [{ passage: '5 ml', text: '1.2 ml', word, risky: 'passage', fitsEverywhere: false }],
       },
-      ['Rinse it with 5 ml of water. Give 5 ml now.'],
+      [word === 'text' ? 'Give 1.2 ml.' : 'Rinse it with 5 ml of water. Give 5 ml now.'],
       word === 'text' ? [] : ['1.2 ml'],
     ],
   ),

@@ -8,7 +8,7 @@ import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { differenceOf, says } from './difference'
 import { altersGround, bringingIn, oppositionIn } from './facts'
-import { areAllHeard, changesOf, hasSpoken, proposalsOf } from './proposed'
+import { areAllHeard, changesOf, hasSpoken, proposalsOf, timesWritten } from './proposed'
 import { remembered } from './remembered'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
@@ -42,9 +42,19 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
   })
 }
 
-/** Whether the seat would put something right in the other reply that its own says too, and nothing changes there. */
+/**
+ * Whether a known mistake stays in the reply: its author puts it right in the other one alone, or both would, but the words stand
+ * for something else too, and the other reply has it right.
+ */
 export function keepsMistake(version: VersionState, slot: SeatSlot): boolean {
-  return leftInOwn(upheldEdits(version, otherSlot(slot)), upheldEdits(version, slot)).length > 0
+  const changes = upheldEdits(version, slot)
+  if (leftInOwn(upheldEdits(version, otherSlot(slot)), changes).length > 0) return true
+  const [times, timesInOther] = [timesWritten(version, slot), timesWritten(version, otherSlot(slot))]
+  return changes.some((edit) => {
+    const { fresh } = differenceOf(edit)
+    const isStuck = edit.isAgreed && !edit.word?.fitsEverywhere && times(edit.passage) > 1
+    return isStuck && fresh !== '' && timesInOther(fresh) > 0
+  })
 }
 
 /** Those changes of the other reply whose mistake is in the proposer's own too, where none of these `changes` puts it right. */

@@ -54,7 +54,7 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   const read = first?.slot === slot ? first : undefined
   const { edits } = read ?? editedReply(version, slot, null)
   // Whoever corrects the other reply may have made the same mistake in the draft.
-  const others = read || !first ? editedReply(version, otherSlot(slot), null) : first
+  const others = editedReply(version, otherSlot(slot), null)
   const shared = leftInOwn(
     others.edits,
     edits.filter(({ news }) => news),

@@ -15,6 +15,7 @@ import { withoutLinks } from '../../../web-addresses'
 import { claimById } from '../../claim-ids'
 import { textsOf } from '../../summaries'
 import { writtenIn } from '../../written-in'
+import { differenceOf, says } from '../changes/difference'
 import { areAllHeard, isInBeginning, writtenSummary } from '../changes/proposed'
 import { type JudgedEdit, matterOf, upheldEdits } from '../changes/second-thoughts'
 import { type DisputedPlace, disputedPlaces, type PlacedEdit, type Voices, voicesOn } from './disputed-places'
@@ -49,16 +50,21 @@ export function editedReply(
   const sheets = texts.map(sheetOf)
   const changes = new Changes()
   const { agreed, refused } = placedEdits(judged, sheets)
-  const taken = agreed.flatMap(({ edit, places }) => (edit.isOwn ? [] : places))
-  const isTaken = ({ sheet, start, end }: Placed) =>
-    taken.some((other) => other.sheet === sheet && other.start <= start && end <= other.end)
+  const isTaken = (own: JudgedEdit, places: readonly Placed[]) =>
+    agreed.some(
+      (other) =>
+        !other.edit.isOwn &&
+        says(differenceOf(other.edit).gone, differenceOf(own).gone) &&
+        places.some((place) => other.places.some((each) => overlap(each, place))),
+    )
   // An agreed change goes before a dispute in the same place.
   const entered = agreed.flatMap(({ edit, places }): readonly EnteredEdit[] => {
+    // What both put right is told once, in the words of the other seat.
+    if (edit.isOwn && isTaken(edit, places)) return []
     const placed = places.filter((place) => changes.enter(place))
     if (placed.length === 0) {
       const [place = null] = places.length === 0 && voices ? placesFor(sheets, edit, true) : []
-      // For the same words those of the other seat go first.
-      return edit.isOwn && places.some(isTaken) ? [] : [{ edit, place, kind: 'unplaced' }]
+      return [{ edit, place, kind: 'unplaced' }]
     }
     return placed.map((place, at) => ({
       edit: at === 0 ? edit : { ...edit },
@@ -113,13 +119,16 @@ export function editedReply(
  */
 function stillSaid(entered: readonly EnteredEdit[], sheets: readonly Sheet[]): readonly DisputedPlace[] {
   const made = entered.flatMap(({ place, kind }) => (place && kind !== 'unplaced' ? place : []))
-  const isPutRight = ({ sheet, start, end }: Placed) =>
-    made.some((other) => other.sheet === sheet && other.start < end && start < other.end)
+  const isPutRight = (place: Placed) => made.some((other) => overlap(other, place))
   return entered.flatMap(({ edit, place, kind }) => {
     const places = kind === 'unplaced' && place ? placesFor(sheets, edit, true) : []
     if (places.some(isPutRight)) return []
     return places.map((each) => ({ edit, place: each, matter: edit, kind: 'below', told: 'view' }) as const)
   })
+}
+
+function overlap(one: Placed, other: Placed): boolean {
+  return one.sheet === other.sheet && one.start < other.end && other.start < one.end
 }
 
 /**

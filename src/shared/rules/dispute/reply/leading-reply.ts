@@ -132,7 +132,12 @@ export function draftReadBy(
 export function seatsToHear(version: VersionState): readonly SeatSlot[] {
   const areBothOpen =
     SEAT_SLOTS.every((slot) => changesOf(version, slot).length > 0) || refuteEachOther(version)
-  const isOpen = (slot: SeatSlot) => areBothOpen || slot === leadingSlot(version) || slot === version.readFrom
+  // What both put right alike may bring a reply forward.
+  const isOpen = (slot: SeatSlot) =>
+    areBothOpen ||
+    slot === leadingSlot(version) ||
+    slot === version.readFrom ||
+    changesOf(version, slot).some(({ isByBoth }) => isByBoth)
   return SEAT_SLOTS.filter(
     (slot) =>
       (isOpen(slot) && changesOf(version, slot).length > 0) ||
@@ -286,7 +291,11 @@ function refutesItself(version: VersionState, slot: SeatSlot): boolean {
 function refuteEachOther(version: VersionState): boolean {
   const { A, B } = version.initial
   if (version.checked === null || !A || !B || conclusionsCoincide(A, B)) return false
-  return SEAT_SLOTS.every((slot) => isRefuted(version, slot) || openingChanges(version, slot).length > 0)
+  return SEAT_SLOTS.every(
+    (slot) =>
+      (isRefuted(version, slot) || openingChanges(version, slot).length > 0) &&
+      !refutesItself(version, otherSlot(slot)),
+  )
 }
 
 /**

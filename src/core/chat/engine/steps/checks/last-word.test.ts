@@ -135,14 +135,18 @@ test('what an AI would put right itself the other one is asked about, also alone
   expect(call).toMatchObject({ slot: 'B', otherDraft: LEAD, changes: [{ isInOther: true, against }] })
 })
 
-test('what both AIs would put right nobody is asked about, and it has the proof and the news that either has', async () => {
+test('what both AIs would put right is asked about once, with the proof and the news that either has', async () => {
   const quote = { sourceId: 'S2', text: 'A tick falls off by itself.' }
   const own = { passage: 'takes 4 days', text: 'takes 4 weeks', isOwn: true, quote, news: 'Pull it out.' }
   const run = asked({ edits: [DAYS] }, { staging: { pages: true } }, { edits: [own] })
   await run.engine.run()
-  expect(lastWords(run)).toEqual([])
-  const change = { ...DAYS, quote: { text: quote.text }, news: own.news, kind: 'corrected' }
-  expect(leadingReplies(run.version)[0]?.edits).toMatchObject([change])
+  const change = { ...DAYS, quote: { text: quote.text }, news: own.news }
+  expect(lastWords(run).map(({ changes }) => changes)).toMatchObject([[change]])
+
+  const unheard = asked({ edits: [DAYS] }, { staging: { pages: true } }, { edits: [own] })
+  unheard.script.fail({ phase: 'source_confirm' })
+  await unheard.engine.run()
+  expect(leadingReplies(unheard.version)[0]?.edits).toMatchObject([{ ...change, kind: 'corrected' }])
 })
 
 test('authors are asked about their own replies at once, and not told which version is their own', async () => {

@@ -34,8 +34,12 @@ export function enterWords(state: VersionState, author: SeatSlot, words: Words):
 
 /** Once the reply is laid out, nobody is asked any more. */
 export function closeWords(state: VersionState): void {
-  const word: AuthorsWord = { right: 'unsure', reason: '', follows: null }
+  const wordOn = ({ isByBoth }: AnswerEdit): AuthorsWord => ({
+    right: isByBoth ? 'text' : 'unsure',
+    reason: '',
+    follows: null,
+  })
   for (const author of SEAT_SLOTS) {
-    amendEdits(state, author, (edit) => (edit.word ? edit : { ...edit, word }))
+    amendEdits(state, author, (edit) => (edit.word ? edit : { ...edit, word: wordOn(edit) }))
   }
 }
