@@ -13,6 +13,7 @@ import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
 import { fetchFound } from './found-pages'
 import { hearSeats } from './last-word'
+import { closeAlike } from './words'
 
 export async function recordCheck(
   stage: Stage,
@@ -77,6 +78,7 @@ export async function finishChecks(
       A: withGrounds(checkByA, checkByB, answers),
       B: withGrounds(checkByB, checkByA, answers),
     }
+    closeAlike(state)
   }
   state.checked = checked
   state.conclusionChecks = {

@@ -135,18 +135,20 @@ test('what an AI would put right itself the other one is asked about, also alone
   expect(call).toMatchObject({ slot: 'B', otherDraft: LEAD, changes: [{ isInOther: true, against }] })
 })
 
-test('what both AIs would put right is asked about once, with the proof and the news that either has', async () => {
+test('what both AIs would put right has the proof and the news that either has, and no seat is asked about that alone', async () => {
   const quote = { sourceId: 'S2', text: 'A tick falls off by itself.' }
   const own = { passage: 'takes 4 days', text: 'takes 4 weeks', isOwn: true, quote, news: 'Pull it out.' }
+  const change = { ...DAYS, quote: { text: quote.text }, news: own.news }
   const run = asked({ edits: [DAYS] }, { staging: { pages: true } }, { edits: [own] })
   await run.engine.run()
-  const change = { ...DAYS, quote: { text: quote.text }, news: own.news }
-  expect(lastWords(run).map(({ changes }) => changes)).toMatchObject([[change]])
+  expect(lastWords(run)).toEqual([])
+  expect(leadingReplies(run.version)[0]?.edits).toMatchObject([{ ...change, kind: 'corrected' }])
 
-  const unheard = asked({ edits: [DAYS] }, { staging: { pages: true } }, { edits: [own] })
-  unheard.script.fail({ phase: 'source_confirm' })
-  await unheard.engine.run()
-  expect(leadingReplies(unheard.version)[0]?.edits).toMatchObject([{ ...change, kind: 'corrected' }])
+  const further = asked({ edits: [DAYS, OIL] }, { staging: { pages: true } }, { edits: [own] })
+  further.script.fail({ phase: 'source_confirm' })
+  await further.engine.run()
+  expect(lastWords(further)[0]?.changes).toMatchObject([change, OIL_WORDS])
+  expect(leadingReplies(further.version)[0]?.edits[0]).toMatchObject({ ...change, kind: 'corrected' })
 })
 
 test('authors are asked about their own replies at once, and not told which version is their own', async () => {
@@ -173,7 +175,8 @@ test('authors are asked about their own replies at once, and not told which vers
   expect(lastWords(untouched)).toEqual([])
 })
 
-const OIL = { passage: 'out.', text: 'out. Dab it with oil first.', ownClaimIds: ['B.c2.v1'] }
+const OIL_WORDS = { passage: 'out.', text: 'out. Dab it with oil first.' }
+const OIL = { ...OIL_WORDS, ownClaimIds: ['B.c2.v1'] }
 
 test('whoever has called the ground of a change incorrect is asked again, with its own reason beside the other', async () => {
   const run = asked({ edits: [OIL] }, {}, { refutes: ['B.c2.v1'] })

@@ -34,12 +34,18 @@ export function enterWords(state: VersionState, author: SeatSlot, words: Words):
 
 /** Once the reply is laid out, nobody is asked any more. */
 export function closeWords(state: VersionState): void {
-  const wordOn = ({ isByBoth }: AnswerEdit): AuthorsWord => ({
-    right: isByBoth ? 'text' : 'unsure',
-    reason: '',
-    follows: null,
-  })
+  for (const author of SEAT_SLOTS) amendEdits(state, author, withWord)
+}
+
+/** No seat is asked only about what it would put right itself. */
+export function closeAlike(state: VersionState): void {
   for (const author of SEAT_SLOTS) {
-    amendEdits(state, author, (edit) => (edit.word ? edit : { ...edit, word: wordOn(edit) }))
+    const isAlike = editsOf(state, author).every(({ word, isByBoth }) => word !== undefined || isByBoth)
+    if (isAlike) amendEdits(state, author, withWord)
   }
+}
+
+function withWord(edit: AnswerEdit): AnswerEdit {
+  const word: AuthorsWord = { right: edit.isByBoth ? 'text' : 'unsure', reason: '', follows: null }
+  return edit.word ? edit : { ...edit, word }
 }
