@@ -9,9 +9,9 @@ import { roomyGrounds } from './roomy-grounds'
 /**
  * The ground is the middle grey of so many heights of a line, told by so many samples along the way. In less, thick
  * figures would be taken for ground, and in more the bar below a line for writing. Grounds that must have room are told
- * as well by fewer samples, in a quarter of the time.
+ * by fewer samples in a picture of so many pixels, which would take seconds.
  */
-const AROUND = Object.freeze({ lines: 1.2, samples: 11, roomy: 7 })
+const AROUND = Object.freeze({ lines: 1.2, samples: 11, fewer: 7, pixels: 4_000_000 })
 /** Looking once more, at the grounds alone, removes what the middle of thick figures has left there. */
 const SAMPLES_OF_GROUNDS = 15
 /** In samples: so near to the edge of a bar, what looks like either ground is no writing. */
@@ -36,7 +36,7 @@ export async function darkWriting(
 ): Promise<GreyPicture> {
   const { data: page, info } = picture
   const { width, height } = info
-  const samples = room > 0 ? AROUND.roomy : AROUND.samples
+  const samples = room > 0 && page.length > AROUND.pixels ? AROUND.fewer : AROUND.samples
   const step = Math.max(1, Math.round((lineHeight * AROUND.lines) / samples))
   const [columns, rows] = [Math.ceil(width / step), Math.ceil(height / step)]
   const middle = (greys: Sharp, size: number) => greysOf(greys.median(Math.min(size, columns, rows)))
@@ -46,6 +46,17 @@ export async function darkWriting(
     room > 0
       ? roomyGrounds(seen.data, columns, room / step)
       : (await middle(pictureOf(seen), SAMPLES_OF_GROUNDS)).data
+  const groundsAround = (column: number, row: number) => {
+    let [darkest, lightest] = [255, 0]
+    for (let y = Math.max(0, row - EDGE); y <= Math.min(rows - 1, row + EDGE); y++) {
+      for (let x = Math.max(0, column - EDGE); x <= Math.min(columns - 1, column + EDGE); x++) {
+        const grey = greys[y * columns + x] ?? 0
+        darkest = Math.min(darkest, grey)
+        lightest = Math.max(lightest, grey)
+      }
+    }
+    return { darkest, lightest }
+  }
   const eachPixel = (at: number, visit: (pixel: number) => void) => {
     const [left, top] = [(at % columns) * step, Math.floor(at / columns) * step]
     const [right, bottom] = [Math.min(width, left + step), Math.min(height, top + step)]
@@ -58,14 +69,7 @@ export async function darkWriting(
     const [column, row] = [at % columns, Math.floor(at / columns)]
     const toEdge = Math.min(column, row, columns - 1 - column, rows - 1 - row)
     if (isTilted && toEdge < EDGE) continue
-    let [darkest, lightest] = [255, 0]
-    for (let y = Math.max(0, row - EDGE); y <= Math.min(rows - 1, row + EDGE); y++) {
-      for (let x = Math.max(0, column - EDGE); x <= Math.min(columns - 1, column + EDGE); x++) {
-        const grey = greys[y * columns + x] ?? 0
-        darkest = Math.min(darkest, grey)
-        lightest = Math.max(lightest, grey)
-      }
-    }
+    const { darkest, lightest } = groundsAround(column, row)
     const [toBlack, toWhite] = [Math.max(LEAST_WAY, darkest), Math.max(LEAST_WAY, 255 - lightest)]
     eachPixel(at, (pixel) => {
       const grey = page[pixel] ?? 0
@@ -90,9 +94,10 @@ export async function darkWriting(
 function mostAround(cells: Uint8Array, columns: number, reach: number): Uint8Array {
   const spread = (from: Uint8Array, step: number) => {
     const most = new Uint8Array(from)
-    for (let away = -reach; away <= reach; away++) {
-      for (let at = 0; at < most.length; at++) {
-        most[at] = Math.max(most[at] ?? 0, from[at + away * step] ?? 0)
+    for (let away = step; away <= reach * step; away += step) {
+      for (let at = away; at < most.length; at++) {
+        most[at] = Math.max(most[at] ?? 0, from[at - away] ?? 0)
+        most[at - away] = Math.max(most[at - away] ?? 0, from[at] ?? 0)
       }
     }
     return most

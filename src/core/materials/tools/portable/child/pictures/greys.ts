@@ -13,3 +13,10 @@ export function greysOf(picture: Sharp): Promise<GreyPicture> {
 export function pictureOf({ data, info: { width, height } }: GreyPicture): Sharp {
   return sharp(data, { raw: { width, height, channels: 1 } })
 }
+
+/** 1 for each such pixel. */
+export function darkerThan(limit: number, greys: Uint8Array): Uint8Array {
+  const marks = new Uint8Array(greys.length)
+  for (let at = 0; at < greys.length; at++) if ((greys[at] ?? 0) < limit) marks[at] = 1
+  return marks
+}

@@ -63,7 +63,10 @@ export async function recognizeText(
   { path }: { readonly path: string },
   workFolder: string,
 ): Promise<readonly string[]> {
-  const [{ page, shrunk, small }, engine] = await Promise.all([openSmall(path), startEngine(workFolder)])
+  const [{ page, shrunk, small, isPhoto }, engine] = await Promise.all([
+    openSmall(path),
+    startEngine(workFolder),
+  ])
   const run = async (mode: PSM, picture: GreyPicture, output: Partial<OutputFormats>) => {
     await engine.setParameters({ tessedit_pageseg_mode: mode, user_defined_dpi: `${picture.dpi ?? 0}` })
     const file = await pictureOf(picture).toColourspace('b-w').png({ compressionLevel: 0 }).toBuffer()
@@ -92,7 +95,6 @@ export async function recognizeText(
     }
   }
 
-  const isPhoto = (await pictureOf(shrunk).stats()).entropy > MOST_SHADES
   const scattered = (await isWriting(small, isPhoto, () => placesOfLines(PSM.AUTO)))
     ? await placesOfLines(PSM.SPARSE_TEXT)
     : []
@@ -126,7 +128,8 @@ export async function recognizeText(
 async function openSmall(path: string) {
   const page = await openPage(path)
   const shrunk = await scaled(page, 2, PLACES_PIXELS)
-  return { page, shrunk, small: await clearPage(shrunk, LINE.usual) }
+  const isPhoto = (await pictureOf(shrunk).stats()).entropy > MOST_SHADES
+  return { page, shrunk, small: await clearPage(shrunk, LINE.usual), isPhoto }
 }
 
 function textOfRows(lines: readonly Line[]): string {

@@ -9,30 +9,34 @@ export function roomyGrounds(greys: Uint8Array, columns: number, room: number): 
   const areEven = (one: number, other: number) => Math.abs((greys[one] ?? 0) - (greys[other] ?? 0)) <= EVEN
   /** The side of the largest even square that ends there. */
   const sides = new Uint16Array(greys.length)
-  const reached: number[] = []
-  for (let at = 0; at < greys.length; at++) {
-    const [left, above, corner] = [at - 1, at - columns, at - columns - 1]
-    const isEven =
-      at > columns && at % columns > 0 && areEven(left, at) && areEven(above, at) && areEven(corner, at)
-    const side = isEven ? 1 + Math.min(sides[left] ?? 0, sides[above] ?? 0, sides[corner] ?? 0) : 1
-    sides[at] = side
-    if (side >= room) reached.push(at)
-  }
-  const known = new Uint8Array(greys.length)
-  for (const cell of reached) known[cell] = 1
   const grounds = new Uint8Array(greys)
-  const spread = (isGround: (cell: number, next: number) => boolean) => {
-    for (let done = 0; done < reached.length; done++) {
-      const cell = reached[done] ?? 0
-      for (const next of [cell - 1, cell + 1, cell - columns, cell + columns]) {
-        if (known[next] !== 0 || !isGround(cell, next)) continue
-        known[next] = 1
-        grounds[next] = grounds[cell] ?? 0
-        reached.push(next)
+  const isKnown = new Uint8Array(greys.length)
+  const known = new Uint32Array(greys.length)
+  let count = 0
+  const learn = (cell: number, ground: number) => {
+    grounds[cell] = ground
+    isKnown[cell] = 1
+    known[count++] = cell
+  }
+  for (let at = 0; at < greys.length; at++) {
+    const above = at - columns
+    const isEven =
+      above > 0 && at % columns > 0 && areEven(at - 1, at) && areEven(above, at) && areEven(above - 1, at)
+    const side = isEven ? 1 + Math.min(sides[at - 1] ?? 0, sides[above] ?? 0, sides[above - 1] ?? 0) : 1
+    sides[at] = side
+    if (side >= room) learn(at, greys[at] ?? 0)
+  }
+  const ways = [-1, 1, -columns, columns]
+  for (const most of [EVEN, 255]) {
+    for (let done = 0; done < count; done++) {
+      const cell = known[done] ?? 0
+      const ground = grounds[cell] ?? 0
+      for (const way of ways) {
+        const next = cell + way
+        if (next < 0 || isKnown[next] !== 0) continue
+        if (Math.abs(ground - (greys[next] ?? 0)) <= most) learn(next, ground)
       }
     }
   }
-  spread((cell, next) => Math.abs((grounds[cell] ?? 0) - (greys[next] ?? 0)) <= EVEN)
-  spread(() => true)
   return grounds
 }

@@ -2,7 +2,7 @@
  * Takes the ruled lines of a table away: the engine loses the words between thick ones. Dark pixels are of such a line
  * where they run far one way and not the other; letters and dark areas stay.
  */
-import type { GreyPicture } from './greys'
+import { darkerThan, type GreyPicture } from './greys'
 
 /** Of 255. */
 const DARK = 215
@@ -23,13 +23,13 @@ export function withoutRules({ data: page, info }: GreyPicture): GreyPicture {
   const edge = Math.max(width, height)
   const rows = { length: width, apart: width, step: 1 }
   const columns = { length: height, apart: 1, step: width }
-  const dark = data.map((grey) => (grey < DARK ? 1 : 0))
+  const dark = darkerThan(DARK, page)
   for (const [along, aside] of [[rows, columns] as const, [columns, rows] as const]) {
     const long = runs(dark, along, (length) => length >= Math.max(RULE.pixels, RULE.length * edge))
     const rules = runs(long, aside, (length) => length <= RULE.width * edge)
-    rules.forEach((isRule, at) => {
-      if (isRule) for (let by = -SOFT_EDGE; by <= SOFT_EDGE; by++) data[at + by * aside.step] = 255
-    })
+    for (let at = rules.indexOf(1); at !== -1; at = rules.indexOf(1, at + 1)) {
+      for (let by = -SOFT_EDGE; by <= SOFT_EDGE; by++) data[at + by * aside.step] = 255
+    }
   }
   return { data, info }
 }

@@ -1,4 +1,5 @@
 /** The separate pieces of ink in a picture: letters, figures, and whatever else is drawn. */
+import { darkerThan } from './greys'
 import type { Box } from './reads-across'
 
 /** `fill`: the part of its box that is ink. */
@@ -12,7 +13,7 @@ export const heightOf = ({ y0, y1 }: Box) => y1 - y0
 
 /** `greys`: rows of so many pixels. */
 export function signsIn(greys: Uint8Array, width: number): readonly Sign[] {
-  const ink = greys.map((grey) => (grey < FAINT ? 1 : 0))
+  const ink = darkerThan(FAINT, greys)
   const signs: Sign[] = []
   for (let start = ink.indexOf(1); start !== -1; start = ink.indexOf(1, start)) {
     let [x0, y0, x1, y1, pixels] = [width, greys.length, 0, 0, 0]
