@@ -49,85 +49,108 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
     return faultOf(written.news, written.review === 'approved' ? 'wrong' : 'doubtful', written.organizer)
   const version = given.checked === null ? judgedByOne(given) : given
   if (!version) return []
+
+  const draft = draftIn(version, slot)
+  const { edits, findings, whole, isOpen } = draft
+  const ofFinding = (finding: CheckFinding, news = finding.news) => faultFound(draft, finding, news, withRead)
+  const faults = [...faultsChanged(draft), ...findings.flatMap((finding) => ofFinding(finding))]
+  // What is held against the whole of it alone has no sentence of its own.
+  const isToldByChange = edits.some((edit) => draft.isOnWhole(edit) && isOpen(edit))
+  return faults.length > 0 || !whole || isToldByChange ? faults : ofFinding(whole, whole.checkableReason)
+}
+
+type Draft = ReturnType<typeof draftIn>
+
+/** The draft as it stands by now, with what is held against it. */
+function draftIn(version: VersionState, slot: SeatSlot) {
   const organised = organisedAnswer(version.answer)
   const [first] = organised ? [] : leadingReplies(version)
   const read = first?.slot === slot ? first : undefined
   const { edits } = read ?? editedReply(version, slot, null)
-  // Whoever corrects the other reply may have made the same mistake in the draft.
-  const others = editedReply(version, otherSlot(slot), null)
-  const shared = leftInOwn(
-    others.edits,
-    edits.filter(({ news }) => news),
-  )
   const settled = settledTargets(version)
-  const { mark = 'agreed', finding: whole, findings = [] } = version.conclusionChecks?.[slot] ?? {}
-
+  const { mark = 'agreed', finding, findings = [] } = version.conclusionChecks?.[slot] ?? {}
+  /** Only what speaks against it: praise settles nothing. */
+  const whole = isContested(mark) ? finding : null
   const onWhole = changesOnWhole(version, slot, edits)
-  const tell = (given: string | null | undefined, standing: DraftFault['standing'], by = otherSlot(slot)) =>
-    faultOf(given, standing, by)
+  const isOnWhole = (edit: ShownEdit) => onWhole.includes(edit)
   const isOpen = (edit: ShownEdit) => {
-    const isOnWhole = whole && isContested(mark) && onWhole.includes(edit)
-    const targets = isOnWhole ? [whole.targetClaimId] : (edit.claimIds ?? [])
+    const targets = whole && isOnWhole(edit) ? [whole.targetClaimId] : (edit.claimIds ?? [])
     return DIFFERING.has(edit.kind) && !(targets.length > 0 && targets.every((id) => settled.has(id)))
   }
   const ofClaims = (version.checked ?? []).flatMap((entry) => (entry.owner === slot ? entry.findings : []))
-  const isRefuted = (id: string) =>
-    ofClaims.some((finding) => finding.targetClaimId === id && refutes(finding))
+  return {
+    version,
+    slot,
+    organised,
+    isRead: read !== undefined,
+    edits,
+    settled,
+    whole,
+    findings: [...findings, ...ofClaims],
+    isOnWhole,
+    isOpen,
+  }
+}
+
+/** What the two seats would change in it, in the order in which its reader has done what it says. */
+function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft): readonly DraftFault[] {
+  // Whoever corrects the other reply may have made the same mistake in the draft.
+  const shared = leftInOwn(
+    editedReply(version, otherSlot(slot), null).edits,
+    edits.filter(({ news }) => news),
+  )
+  const refuted = findings.filter(refutes).map(({ targetClaimId }) => targetClaimId)
   // Nobody is asked about a reply that is not read, but the other one may have found the same mistake.
   const foundByBoth = correctionsOf(version, slot).filter(
-    (edit) => !hasSpoken(edit) && edit.claimIds?.some(isRefuted),
+    (edit) => !hasSpoken(edit) && edit.claimIds?.some((id) => refuted.includes(id)),
   )
   const ofEdit = (edit: ShownEdit): readonly DraftFault[] => {
     // Before there was news, the reason of what could do harm told what to do.
     const { news = edit.word?.isRisky ? edit.reason : null, kind } = edit
     const by = edit.isOwn ? edit.slot : otherSlot(edit.slot)
     if (!hasSpoken(edit))
-      return tell(news, foundByBoth.some((own) => haveSameClaim(own, edit)) ? 'wrong' : 'disputed', by)
-    if (!isOpen(edit)) return tell(news, 'wrong', by)
-    return isHeeded(edit) ? tell(news, read && kind !== 'careful' ? 'disputed' : 'doubtful', by) : []
+      return faultOf(news, foundByBoth.some((own) => haveSameClaim(own, edit)) ? 'wrong' : 'disputed', by)
+    if (!isOpen(edit)) return faultOf(news, 'wrong', by)
+    return isHeeded(edit) ? faultOf(news, isRead && kind !== 'careful' ? 'disputed' : 'doubtful', by) : []
   }
-
-  const isStillSaid = ({ targetClaimId }: CheckFinding) => {
-    if (organised === null) return read !== undefined
-    if (targetClaimId !== whole?.targetClaimId) return textClaimIds(organised).has(targetClaimId)
-    return isInBeginning(version, slot, { passage: deepSummary(version, organised).lead })
-  }
-  /** What a deep answer only leaves out need not have been wrong: whoever wrote it names what it has put right. */
-  const isPutRight = ({ targetClaimId: id }: CheckFinding) => {
-    if (!settled.has(id) || !organised) return settled.has(id)
-    const corrected = correctedClaimIds(organised)
-    const ids = id === whole?.targetClaimId ? claimsLikeWhole(version, slot) : [id]
-    return ids.some((each) => corrected.has(each))
-  }
-  const isAsked = organised !== null || changesIn(version, slot).some(hasSpoken)
-  const ofFinding = (finding: CheckFinding, news = finding.news): readonly DraftFault[] => {
-    if (settled.get(finding.targetClaimId) === 'kept') return []
-    // A reply that both approve of says a condition that the draft had left out.
-    const isMet = finding.verdict === 'conditional' && organised?.review === 'approved'
-    if (isPutRight(finding) || isMet) return tell(news, isAsked ? 'wrong' : 'disputed')
-    if (!isStillSaid(finding)) return tell(news, 'doubtful')
-    return withRead ? tell(news, 'disputed') : []
-  }
-
-  // In the order in which its reader has done what it says.
-  const draft = textsOf(writtenSummary(version, slot)).join('\n')
+  const text = textsOf(writtenSummary(version, slot)).join('\n')
   const placeOf = (edit: ShownEdit) =>
-    draft.indexOf((edit.slot === slot ? edit.passage : edit.ownPassage) ?? '')
-  const faults = [
+    text.indexOf((edit.slot === slot ? edit.passage : edit.ownPassage) ?? '')
+  return [
     ...[...edits, ...shared].sort((one, other) => placeOf(one) - placeOf(other)).flatMap(ofEdit),
     ...foundByBoth.flatMap((own) =>
-      edits.some((edit) => edit.news && haveSameClaim(own, edit)) ? [] : tell(own.news, 'wrong', slot),
+      edits.some((edit) => edit.news && haveSameClaim(own, edit)) ? [] : faultOf(own.news, 'wrong', slot),
     ),
-    ...[...findings, ...ofClaims].flatMap((finding) => ofFinding(finding)),
   ]
-  if (
-    faults.length > 0 ||
-    !whole ||
-    !isContested(mark) ||
-    edits.some((edit) => onWhole.includes(edit) && isOpen(edit))
-  )
-    return faults
-  return ofFinding(whole, whole.checkableReason)
+}
+
+/** What the other seat's check found in it. */
+function faultFound(
+  { version, slot, organised, isRead, settled }: Draft,
+  { targetClaimId: id, verdict }: CheckFinding,
+  news: string | undefined,
+  withRead: boolean,
+): readonly DraftFault[] {
+  const by = otherSlot(slot)
+  const isOfWhole = id === version.conclusionChecks?.[slot]?.finding?.targetClaimId
+  if (settled.get(id) === 'kept') return []
+  // What a deep answer only leaves out need not have been wrong: whoever wrote it names what it has put right.
+  const corrected = organised && correctedClaimIds(organised)
+  const isPutRight =
+    settled.has(id) &&
+    (!corrected || (isOfWhole ? claimsLikeWhole(version, slot) : [id]).some((each) => corrected.has(each)))
+  // A reply that both approve of says a condition that the draft had left out.
+  const isMet = verdict === 'conditional' && organised?.review === 'approved'
+  const isAsked = organised !== null || changesIn(version, slot).some(hasSpoken)
+  if (isPutRight || isMet) return faultOf(news, isAsked ? 'wrong' : 'disputed', by)
+
+  const isStillSaid = !organised
+    ? isRead
+    : isOfWhole
+      ? isInBeginning(version, slot, { passage: deepSummary(version, organised).lead })
+      : textClaimIds(organised).has(id)
+  if (!isStillSaid) return faultOf(news, 'doubtful', by)
+  return withRead ? faultOf(news, 'disputed', by) : []
 }
 
 function haveSameClaim({ claimIds = [] }: AnswerEdit, other: AnswerEdit): boolean {
