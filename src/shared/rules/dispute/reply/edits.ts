@@ -27,6 +27,8 @@ export const IN_TEXT: ReadonlySet<EditKind> = new Set(['corrected', 'added'])
 /** In these the two seats say different things. */
 export const DIFFERING: ReadonlySet<EditKind> = new Set(['open', 'careful', 'below'])
 
+type AgreedEdit = { readonly edit: JudgedEdit; readonly places: readonly Placed[] }
+
 type EnteredEdit = PlacedEdit & Pick<ShownEdit, 'kind'>
 
 /** A reply as the user reads it, and what the check did to it. */
@@ -50,28 +52,8 @@ export function editedReply(
   const sheets = texts.map(sheetOf)
   const changes = new Changes()
   const { agreed, refused } = placedEdits(judged, sheets)
-  const isTaken = (own: JudgedEdit, places: readonly Placed[]) =>
-    agreed.some(
-      (other) =>
-        !other.edit.isOwn &&
-        says(differenceOf(other.edit).gone, differenceOf(own).gone) &&
-        places.some((place) => other.places.some((each) => overlap(each, place))),
-    )
   // An agreed change goes before a dispute in the same place.
-  const entered = agreed.flatMap(({ edit, places }): readonly EnteredEdit[] => {
-    // What both put right is told once, in the words of the other seat.
-    if (edit.isOwn && isTaken(edit, places)) return []
-    const placed = places.filter((place) => changes.enter(place))
-    if (placed.length === 0) {
-      const [place = null] = places.length === 0 && voices ? placesFor(sheets, edit, true) : []
-      return [{ edit, place, kind: 'unplaced' }]
-    }
-    return placed.map((place, at) => ({
-      edit: at === 0 ? edit : { ...edit },
-      place,
-      kind: place.isAddition ? 'added' : 'corrected',
-    }))
-  })
+  const entered = enterAgreed(agreed, sheets, changes, voices !== null)
   const beginning = judged.filter((edit) => isInBeginning(version, slot, edit))
   const opposed = new Set(beginning.map((edit) => matterOf(edit, judged)))
   const isTold = ({ edit }: PlacedEdit) =>
@@ -111,6 +93,37 @@ export function editedReply(
   )
   const pointAt = (index: number) => ({ heading: others[2 * index] ?? '', text: others[2 * index + 1] ?? '' })
   return { summary: { lead: first, points: points.map((_, index) => pointAt(index)) }, edits }
+}
+
+/** `isTold`: what has no one place is told wherever its words stand. */
+function enterAgreed(
+  agreed: readonly AgreedEdit[],
+  sheets: readonly Sheet[],
+  changes: Changes,
+  isTold: boolean,
+): readonly EnteredEdit[] {
+  // What both put right is told once, in the words of the other seat.
+  const isTaken = (own: AgreedEdit) =>
+    agreed.some(
+      ({ edit, places }) =>
+        !edit.isOwn &&
+        says(differenceOf(edit).gone, differenceOf(own.edit).gone) &&
+        own.places.some((place) => places.some((other) => overlap(other, place))),
+    )
+  return agreed.flatMap((each): readonly EnteredEdit[] => {
+    const { edit, places } = each
+    if (edit.isOwn && isTaken(each)) return []
+    const placed = places.filter((place) => changes.enter(place))
+    if (placed.length === 0) {
+      const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
+      return [{ edit, place, kind: 'unplaced' }]
+    }
+    return placed.map((place, at) => ({
+      edit: at === 0 ? edit : { ...edit },
+      place,
+      kind: place.isAddition ? 'added' : 'corrected',
+    }))
+  })
 }
 
 /**
