@@ -88,6 +88,7 @@ export const DEPTH_LINES = Object.freeze({
   news: [
     newsLine('Your JSON object', 'a draft (each summary in analyses with wasRead)', 'that draft'),
     'It takes the place of all news in the checks, which they may have followed too.',
+    'Where they have read two drafts, it begins with what they may have done by the wrong one ("If you\'ve …").',
   ].join(' '),
   newsPatch: `news, in synthesis, is read first by ${FOLLOWER}: write it anew where it is wrong or no longer fits, null to keep it, "" to take it away.`,
   newsReview: `news, in synthesis, is read first by ${FOLLOWER}, null where they need not be told anything: judge it like the rest.`,

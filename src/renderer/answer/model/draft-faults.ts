@@ -36,10 +36,17 @@ export function faultsAbove(t: Translate, view: QuestionView, version: VersionSt
   const slot = firstDraftSlot(version)
   if (slot === undefined || !wasReadLive(view, version)) return []
   if (isBeingAsked(view, version, slot, version.closedAs === 'superseded')) return []
-  // Whoever writes the answer speaks of both.
-  const isOfFirst = hadSecondDraft(view, version) && !writtenAnswer(version)?.news
-  const draft = isOfFirst ? 'first' : 'only'
+  const drafts = draftsTold(view, version)
+  const draft = drafts.length > 1 ? 'either' : hadSecondDraft(view, version) ? 'first' : 'only'
   return inWords(t, view, version, faultsReadLive(version), draft)
+}
+
+/** Of which that speaks: whoever writes a deep answer speaks of both. */
+export function draftsTold(view: QuestionView, version: VersionState): readonly SeatSlot[] {
+  const first = firstDraftSlot(version)
+  if (first === undefined) return []
+  const isOfBoth = Boolean(writtenAnswer(version)?.news) && hadSecondDraft(view, version)
+  return isOfBoth ? [first, otherSlot(first)] : [first]
 }
 
 const faultsReadLive = once((version) => faultsOf(version, firstDraftSlot(version), false))
@@ -121,7 +128,7 @@ function inWords(
   view: QuestionView,
   version: VersionState,
   faults: readonly DraftFault[],
-  draft: 'only' | 'first' | 'earlier',
+  draft: 'only' | 'either' | 'first' | 'earlier',
 ): Told[] {
   const told = new Set<string>()
   const newsBy = new Map<string, string[]>()

@@ -96,9 +96,9 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   return { text: reversalsOf(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }
 }
 
-/** Whether the text has the one version in the place of the other, or the other reply is read in part too. */
+/** Whether the text has the one version in the place of the other, or the other reply is told too. */
 function isWordedByBoth(point: Point): boolean {
-  return point.kind === 'rival' || (point.kind === 'change' && bringsItsWords(point))
+  return (point.kind === 'rival' && !point.couldHarm) || (point.kind === 'change' && bringsItsWords(point))
 }
 
 /** In the deep tier the checks go on: with the pages that they ask for. */

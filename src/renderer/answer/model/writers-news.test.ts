@@ -52,7 +52,7 @@ it('the writer knows that another draft, and a box, were read while it wrote', a
   ])
   gate.open()
   await run.pass(0)
-  expect(seen(run).above()[0]?.label).not.toContain('draft.first')
+  expect(seen(run).above()[0]?.label).toContain('draft.either')
 })
 
 it('a writer silences nobody whose reviewer says that there is something to tell', async () => {

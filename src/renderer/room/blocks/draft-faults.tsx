@@ -5,7 +5,8 @@ import type { QuestionView } from '../../../shared/question/view'
 import { summaryOf } from '../../../shared/rules/summaries'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { revealKey } from '../../answer/draft/frame-store'
-import { firstDraftSlot, type Told } from '../../answer/model/draft-faults'
+import { draftsTold, type Told } from '../../answer/model/draft-faults'
+import { seatProduct } from '../../answer/model/seats'
 import type { RenderCite } from '../../answer/prose/inline'
 import { SummaryText } from '../../answer/prose/summary-text'
 import { Cite } from '../../answer/sources/cite'
@@ -44,7 +45,7 @@ export function DraftFaults({ view, version, faults, onCite }: Props) {
     else if (isNews) growUpwards(card, height)
   })
 
-  const draft = version.initial[firstDraftSlot(version) ?? 'A']
+  const drafts = draftsTold(view, version)
   const isKnown = (id: string) => view.sources.some(({ record }) => record.sourceId === id)
   const renderCite: RenderCite = (id) =>
     isKnown(id) ? <Cite sourceId={id} warn={false} onCite={onCite} /> : citeText(id)
@@ -56,11 +57,17 @@ export function DraftFaults({ view, version, faults, onCite }: Props) {
           {t(open ? 'chat.draft.hide' : 'chat.draft.see')}
         </LinkButton>
       </p>
-      {open && draft && (
-        <div className="draft-read is-draft">
-          <SummaryText summary={summaryOf(draft)} />
-        </div>
-      )}
+      {open &&
+        drafts.map((slot) => {
+          const draft = version.initial[slot]
+          if (draft === undefined) return null
+          return (
+            <div key={slot} className="draft-read is-draft">
+              {drafts.length > 1 && <p className="label">{seatProduct(view, version, slot)}</p>}
+              <SummaryText summary={summaryOf(draft)} />
+            </div>
+          )
+        })}
     </>
   )
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it } from 'vitest'
 import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup } from '../../../../test/support/questions/question-run'
@@ -290,7 +290,7 @@ it.each([
 })
 
 /** A deep question with two drafts, held before the answer is made of both. */
-async function afterTwoDrafts(news?: string) {
+async function afterTwoDrafts(news?: string, written?: string) {
   const run = correctedQuestion(
     { says: 'Yes, take both.' },
     {
@@ -300,6 +300,7 @@ async function afterTwoDrafts(news?: string) {
     },
     { questionId: randomUUID(), tier: 'deep' },
   )
+  if (written) run.script.rewrite({ phase: 'organize' }, (given) => ({ ...given, news: written }))
   const organize = run.script.hold({ phase: 'organize' })
   const checks = run.script.hold({ phase: 'cross_check' })
   const reply = replyOf(run)
@@ -337,4 +338,16 @@ it('says that it was the first of two drafts also above the answer made of both'
   await run.pass(0)
   await stop(run)
   expect(reply(false)).toMatch(/^ConclusionThe first draft may be wrong, says GPT\. Call a doctor\./)
+})
+
+it('shows both drafts where whoever wrote the answer speaks of either', async () => {
+  const { run, reply, organize } = await afterTwoDrafts('Call a doctor.', 'Take no more today.')
+  reply(true)
+  run.script.hold({ phase: 'incremental_review' })
+  organize.open()
+  await run.pass(0)
+  await stop(run)
+  expect(reply(false)).toMatch(/^ConclusionA draft may be wrong, says Claude\. Take no more today\./)
+  fireEvent.click(screen.getByText('See the draft ›'))
+  expect(document.querySelectorAll('.draft-read')).toHaveLength(2)
 })

@@ -9,6 +9,12 @@ export const ANSWER_TEXTS = {
       doubtful: ['The draft may be wrong, says {{reviewer}}.', '{{reviewer}} 认为刚才的草稿可能有误。'],
       disputed: ['{{reviewer}} on the draft:', '{{reviewer}} 对草稿的意见：'],
     },
+    /** Of two, whichever it was. */
+    either: {
+      wrong: ['A draft was wrong.', '有一份草稿有误。'],
+      doubtful: ['A draft may be wrong, says {{reviewer}}.', '{{reviewer}} 认为有一份草稿可能有误。'],
+      disputed: ['{{reviewer}} on the drafts:', '{{reviewer}} 对草稿的意见：'],
+    },
     /** Of two. */
     first: {
       wrong: ['The first draft was wrong.', '第一份草稿有误。'],
