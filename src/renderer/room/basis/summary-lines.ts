@@ -114,12 +114,12 @@ function checkResult(t: Translate, version: VersionState, check: CrossCheckRecor
 }
 
 function editsPart(t: Translate, check: CrossCheckRecord): string {
-  const n = changesIn(check)
+  const n = changesOfOther(check)
   return n > 0 ? t('chat.summary.edits', { n }) : ''
 }
 
 /** Of the other seat's answer. */
-function changesIn({ edits = [] }: CrossCheckRecord): number {
+function changesOfOther({ edits = [] }: CrossCheckRecord): number {
   return edits.filter(({ isOwn }) => !isOwn).length
 }
 
@@ -129,7 +129,7 @@ function conclusionPart(t: Translate, check: CrossCheckRecord): string {
   if (conclusionFindings === undefined) return ''
   const gravest = COUNTED_VERDICTS.find((verdict) => verdict === conclusionFindings[0]?.verdict)
   // A quick answer is judged with the changes in it.
-  if (gravest === 'supported' && changesIn(check) > 0) return t('chat.summary.conclusion.supportedSo')
+  if (gravest === 'supported' && changesOfOther(check) > 0) return t('chat.summary.conclusion.supportedSo')
   return t(`chat.summary.conclusion.${gravest ?? 'none'}`)
 }
 

@@ -32,7 +32,7 @@ export type SynthesisRevision = {
   readonly decisionConditions: boolean
   /** What changed in a structure: the ids of its items, or "thesis", "sequence" and "topThree". */
   readonly items?: readonly { readonly id: string; readonly reason: string }[]
-  /** What is told of the first draft has changed. */
+  /** What is told of the drafts has changed. */
   readonly news?: true
   /** What the writer keeps its text against; absent where it follows all of the review. */
   readonly kept?: readonly KeptObjection[]
@@ -46,8 +46,8 @@ export type DeepSynthesis = {
   readonly modelProvidedLinks: readonly string[]
   readonly summary?: Summary
   /**
-   * What somebody is told first who has done what the first draft says; null where nobody needs to be. Absent where the
-   * writer did not say: then the checks do.
+   * What somebody is told first who has done what a draft says; null where nobody needs to be. Absent where the writer did
+   * not say: then the checks do.
    */
   readonly news?: string | null
   readonly usedClaimIds: readonly string[]

@@ -1,4 +1,4 @@
-/** What somebody is told first who has acted on the first draft, as whoever writes or revises a deep synthesis says. */
+/** What somebody is told first who has acted on a draft, as whoever writes or revises a deep synthesis says. */
 import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
 import { writersNewsReplySchema } from '../../../seats/reply/organize'
 

@@ -9,6 +9,13 @@ import { Progress } from './progress'
 
 bridgeUnderTest()
 
+function toldIn(run: QuestionRun) {
+  const view = run.view()
+  const version = view.versions[0] as VersionState
+  return render(<Progress view={view} version={version} stage={stageOf(view, version)} />).container
+    .textContent
+}
+
 const DISPUTED = 'The two do not agree yet; each is thinking again'
 const ADDED = 'Both suggest additions; each has the last word on those to its own reply'
 
@@ -26,11 +33,7 @@ it.each([
     const run = correctedQuestion(part, part)
     for (const slot of silent) run.script.hold({ slot, phase: 'source_confirm' })
     await run.start()
-    const view = run.view()
-    const { container } = render(
-      <Progress view={view} version={view.versions[0] as VersionState} stage="organizing" />,
-    )
-    expect(container.textContent).toBe(told)
+    expect(toldIn(run)).toBe(told)
   },
 )
 
@@ -44,10 +47,7 @@ it.each([{ ownEdits: [] }, { ownEdits: [{ passage: 'now', text: 'soon' }] }])(
     )
     run.script.hold({ phase: 'source_confirm' })
     await run.start()
-    const view = run.view()
-    const version = view.versions[0] as VersionState
-    const { container } = render(<Progress view={view} version={version} stage="organizing" />)
-    expect(container.textContent).toBe('GPT is still thinking it overClaude: “Yes, go on Monday”')
+    expect(toldIn(run)).toBe('GPT is still thinking it overClaude: “Yes, go on Monday”')
   },
 )
 
@@ -56,10 +56,7 @@ it('does not say that a draft stands which both have given up', async () => {
   const run = correctedQuestion({ says: 'Give her 5 ml.' }, { says: 'Give her 1 ml.', edits })
   run.script.hold({ phase: 'organize' })
   await run.start()
-  const view = run.view()
-  const version = view.versions[0] as VersionState
-  const { container } = render(<Progress view={view} version={version} stage="organizing" />)
-  expect(container.textContent).toBe('All is decided; the answer is being put together')
+  expect(toldIn(run)).toBe('All is decided; the answer is being put together')
 })
 
 const CLAMPS =
@@ -85,11 +82,7 @@ it.each([
   const run = correctedQuestion({ says }, { says: 'Yes.', edits })
   run.script.hold({ phase: 'source_confirm' })
   await run.start()
-  const view = run.view()
-  const { container } = render(
-    <Progress view={view} version={view.versions[0] as VersionState} stage="organizing" />,
-  )
-  expect(container.textContent).toBe(`GPT suggests changes; Claude has the last word on themGPT: “${told}”`)
+  expect(toldIn(run)).toBe(`GPT suggests changes; Claude has the last word on themGPT: “${told}”`)
 })
 
 it('says how the other seat would have the draft in view, though both would rather give the other reply', async () => {
@@ -99,27 +92,17 @@ it('says how the other seat would have the draft in view, though both would rath
   )
   run.script.hold({ phase: 'source_confirm' })
   await run.start()
-  const view = run.view()
-  const { container } = render(
-    <Progress view={view} version={view.versions[0] as VersionState} stage="organizing" />,
-  )
-  expect(container.textContent).toBe(`${DISPUTED}GPT: “Go on Monday”`)
+  expect(toldIn(run)).toBe(`${DISPUTED}GPT: “Go on Monday”`)
 })
 
 it('calls a deep answer written while its last check and what follows from it go on', async () => {
   const run = new QuestionRun({ tier: 'deep', staging: { revision: true } })
-  const told = () => {
-    const view = run.view()
-    const version = view.versions[0] as VersionState
-    return render(<Progress view={view} version={version} stage={stageOf(view, version)} />).container
-      .textContent
-  }
   run.script.hold({ phase: 'revise' })
   await run.start()
-  expect(told()).toBe('Preliminary answer; the full one is written and being checked')
+  expect(toldIn(run)).toBe('Preliminary answer; the full one is written and being checked')
   run.engine.stop()
   await run.pass(1_000)
   void run.engine.continueCheck()
   await run.pass(0)
-  expect(told()).toBe('The full answer is written; its final re-check goes on')
+  expect(toldIn(run)).toBe('The full answer is written; its final re-check goes on')
 })

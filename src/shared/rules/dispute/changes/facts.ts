@@ -58,8 +58,7 @@ function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
 }
 
 function areInOnePlace(one: Fact, other: Fact): boolean {
-  const isEitherIn = (...[words, others]: readonly [string, string]) =>
-    says(words, others) || says(others, words)
+  const isEitherIn = (words: string, others: string) => says(words, others) || says(others, words)
   return isEitherIn(one.edit.passage, other.edit.passage) && isEitherIn(one.gone, other.gone)
 }
 

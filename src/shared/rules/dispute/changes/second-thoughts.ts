@@ -1,5 +1,5 @@
 /**
- * What becomes of the changes that each seat proposes for the other's reply once the authors have thought again. Each matter
+ * What becomes of the changes that each seat proposes for the two replies once the other one has thought again. Each matter
  * stands for itself: an objection ends only where its author gives up what it rests on, or where that very thing is put
  * right. Where each takes over what the other gives up, or is not sure of, it counts as if neither had given way.
  */
