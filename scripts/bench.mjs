@@ -1,6 +1,6 @@
 /**
- * `npm run bench [subject …]`: measures speed and memory, and prints every figure beside its aim. Each subject runs
- * in a process of its own, so that none is timed with the garbage and the compiled code of another.
+ * `npm run bench [subject …]`: measures speed, memory and how much of what is read is right, and prints every figure beside
+ * its aim. Each subject runs in a process of its own, so that none is timed with the garbage and the compiled code of another.
  */
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
