@@ -12,8 +12,8 @@ import { QuestionRun } from '../support/questions/question-run'
 import type { Row } from './rows'
 
 const QUESTIONS = 500
-/** No seat is waited for so long. */
-const TOO_LATE_MS = 300_000
+/** So many times ten seconds no last word is waited for. */
+const WAITS = 12
 
 /** What can be said of each matter: the truth, then the mistake that both make most often, then another one. */
 const MATTERS: Readonly<Record<string, readonly [truth: string, common: string, rare: string]>> = {
@@ -52,6 +52,8 @@ type Mind = {
   /** The matters of which it has found one. */
   readonly pages: ReadonlySet<string>
 }
+
+type Minds = Readonly<Record<SeatSlot, Mind>>
 
 /** A change of one of the two replies. */
 type Proposal = {
@@ -97,12 +99,12 @@ async function play(random: Random, isHeard: boolean): Promise<readonly Fact[]> 
   const run = new QuestionRun({
     pages: Object.fromEntries(pages.map(({ sourceId, text }) => [sourceId, `${text} Bring this letter.`])),
   })
-  for (const slot of SEAT_SLOTS) cast(run, minds[slot], proposals[slot], proposals[otherSlot(slot)])
+  for (const slot of SEAT_SLOTS) cast(run, minds, proposals, slot)
   if (isHeard) await run.engine.run()
   else {
     run.script.hold({ phase: 'source_confirm' })
     await run.start()
-    await run.pass(TOO_LATE_MS)
+    for (let wait = 0; wait < WAITS; wait += 1) await run.pass(10_000)
   }
   return factsRead(run, minds)
 }
@@ -161,8 +163,15 @@ function proposalsOf(mind: Mind, other: Mind, random: Random): readonly Proposal
 }
 
 /** Has the seat say all that. */
-function cast(run: QuestionRun, mind: Mind, own: readonly Proposal[], others: readonly Proposal[]): void {
-  const { slot, sentences, wrote, holds } = mind
+function cast(
+  run: QuestionRun,
+  minds: Minds,
+  proposals: Readonly<Record<SeatSlot, readonly Proposal[]>>,
+  slot: SeatSlot,
+): void {
+  const [mind, other] = [minds[slot], minds[otherSlot(slot)]]
+  const [own, proposed] = [proposals[slot], proposals[otherSlot(slot)]]
+  const { sentences, wrote, holds } = mind
   run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
     const [sample] = reply['claims'] as readonly object[]
     const claims = sentences.map((sentence) => ({
@@ -185,20 +194,32 @@ function cast(run: QuestionRun, mind: Mind, own: readonly Proposal[], others: re
       edits: own.map(({ edit }) => edit),
     }
   })
-  run.script.rewrite({ slot, phase: 'source_confirm' }, (_, { changes = [] }) => ({
-    words: changes.map(({ number, passage, text }) => {
-      const proposal = others.find(({ edit }) => edit.passage === passage && edit.text === text)
+  run.script.rewrite({ slot, phase: 'source_confirm' }, (_, { changes = [] }) => {
+    const accepted: Proposal[] = []
+    const words = changes.map(({ number, passage, text }) => {
+      const proposal = proposed.find(({ edit }) => edit.passage === passage && edit.text === text)
       if (proposal?.isConvincing) holds.set(proposal.matter, proposal.view)
-      const isRight = proposal && holds.get(proposal.matter) === proposal.view
+      const isRight = proposal !== undefined && holds.get(proposal.matter) === proposal.view
+      if (isRight) accepted.push(proposal)
       const right: AuthorsWord['right'] = isRight ? 'text' : 'passage'
       return { number, right, reason: 'I worked it out again.' }
-    }),
-  }))
+    })
+    const faultsIn = (author: Mind) => {
+      const amended = accepted.filter(({ edit }) => edit.isOwn === (author === other))
+      const left = author.sentences.flatMap(mattersIn).filter((matter) => {
+        return (
+          !amended.some((each) => each.matter === matter) && author.wrote.get(matter) !== holds.get(matter)
+        )
+      })
+      return left.length
+    }
+    return { words, better: faultsIn(other) < faultsIn(mind) ? 'other' : null }
+  })
 }
 
-function factsRead({ version }: QuestionRun, minds: Readonly<Record<SeatSlot, Mind>>): readonly Fact[] {
+function factsRead({ version }: QuestionRun, minds: Minds): readonly Fact[] {
   const [lead] = leadingReplies(version)
-  if (lead === undefined) throw new Error('Nothing is read')
+  if (lead === undefined || !version.committed) throw new Error('The question was not answered')
   const read = withoutDoubts(lead.summary.lead)
   return minds[lead.slot].sentences.flatMap((sentence) => {
     const parts = sentence.split(/\{\w+\}/).map((words) => words.replace(/[.]/g, '\\.'))
