@@ -33,10 +33,10 @@ export function changesIn(version: VersionState, slot: SeatSlot): readonly Answe
 }
 
 /** The changes that turn the reply round from its first word on. */
-export function openingChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+export const openingChanges = remembered((version, slot): readonly AnswerEdit[] => {
   const { lead } = writtenSummary(version, slot)
   return changesOf(version, slot).filter((edit) => turnsRound(lead, edit))
-}
+})
 
 /** Whether the change is one of the sentence with which the reply begins, and perhaps of those behind it. */
 export function isInBeginning(

@@ -7,6 +7,7 @@ import { isContested } from '../verdicts/check-verdicts'
 import { givesWay } from './coming-round'
 import { differenceOf, speaksOf } from './difference'
 import { changesOf, isInBeginning, openingChanges, writtenSummary } from './proposed'
+import { remembered } from './remembered'
 import { editsThatAre } from './second-thoughts'
 
 /** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
@@ -24,10 +25,15 @@ export function changesOn(
  * Those that say the objection to the whole, so that it ends with them. An answer may have been called wrong for what they
  * put right, in whatever words; a condition is another matter unless one of them tells of it.
  */
-export function changesOnWhole(
+export const changesOnWhole = remembered((version, slot) =>
+  sayingWhole(version, slot, changesOf(version, slot)),
+)
+
+/** The same among these changes of the answer. */
+export function sayingWhole(
   version: VersionState,
   slot: SeatSlot,
-  changes = changesOf(version, slot),
+  changes: readonly AnswerEdit[],
 ): readonly AnswerEdit[] {
   const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
   const remark = [finding?.checkableReason, finding?.proposedCorrection].join('\n')

@@ -18,7 +18,7 @@ import { textsOf } from '../../summaries'
 import { firstInSight } from '../../what-was-read'
 import { changesIn, correctionsOf, hasSpoken, isInBeginning, writtenSummary } from '../changes/proposed'
 import { leftInOwn } from '../changes/second-thoughts'
-import { changesOnWhole } from '../changes/whole-objections'
+import { sayingWhole } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edits'
 import { leadingReplies } from '../reply/leading-reply'
 import { isContested, refutes } from '../verdicts/check-verdicts'
@@ -71,7 +71,7 @@ function draftIn(version: VersionState, slot: SeatSlot) {
   const { mark = 'agreed', finding, findings = [] } = version.conclusionChecks?.[slot] ?? {}
   /** Only what speaks against it: praise settles nothing. */
   const whole = isContested(mark) ? finding : null
-  const onWhole = changesOnWhole(version, slot, edits)
+  const onWhole = sayingWhole(version, slot, edits)
   const isOnWhole = (edit: ShownEdit) => onWhole.includes(edit)
   const isOpen = (edit: ShownEdit) => {
     const targets = whole && isOnWhole(edit) ? [whole.targetClaimId] : (edit.claimIds ?? [])

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { cpuMs } from '../../../../../test/support/cpu-time'
 import { checkedAnswers, type Said } from '../../../../../test/support/questions/checked-answers'
 import {
   correctedQuestion,
@@ -185,4 +186,24 @@ it('tells the reasons of a matter whose new words could do harm once, in the tex
     { edit: { text: 'a fork', kind: 'unplaced' } },
   ])
   expect(below(added, ['Use a spoon', 'Use a glass', 'passage', keeps(false, 0)])).toEqual([])
+})
+
+it('works out in no time what is held against a reply, however long a change of it is', () => {
+  const long = '字'.repeat(30_000)
+  const finding = (slot: string) => ({
+    targetClaimId: `${slot}.conclusion.v1`,
+    checkableReason: 'It is wrong.',
+  })
+  const version = {
+    ...checkedAnswers(
+      { says: 'Pull it out.', edits: [[long.slice(1), 'No.', 'passage']] },
+      { says: long, edits: [['Pull it out.', long, 'passage']] },
+    ),
+    conclusionChecks: {
+      A: { mark: 'disputed', finding: finding('A') },
+      B: { mark: 'disputed', finding: finding('B') },
+    },
+  } as unknown as VersionState
+  // Without what is remembered it takes more than three seconds.
+  expect(cpuMs(() => pointsHeld(version))).toBeLessThan(1_000)
 })
