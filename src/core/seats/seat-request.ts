@@ -91,7 +91,7 @@ export type SeatRequest = {
   readonly ownAnswer?: FirstAnswer
   /** The seat's own reply, without the changes about which it is asked. */
   readonly draft?: string
-  /** Only where one of them is in the other seat's reply. */
+  /** The other seat's. */
   readonly otherDraft?: string
   readonly changes?: readonly ProposedChange[]
   readonly analyses?: readonly SeatAnalysis[]

@@ -48,6 +48,17 @@ export function placesFor(
   return places.length < found.length ? [] : places.slice(0, places[0]?.isAddition ? 1 : undefined)
 }
 
+/** Wherever the words stand, bold or not. */
+export function spansOf(
+  sheets: readonly Sheet[],
+  words: string,
+): readonly (Span & { readonly sheet: Sheet })[] {
+  const { passage } = inPlainWords({ passage: words.trim(), text: '' })
+  return placesIn(sheets, inPlain, passage).map(({ sheet, reading, at }) => {
+    return { sheet, start: reading.at(at), end: reading.past(at + passage.length - 1) }
+  })
+}
+
 function trimmed({ passage, text }: Change): Change {
   return text.trim() === '' ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
 }

@@ -43,6 +43,8 @@ export type Part = {
   /** What it puts right in its own. */
   readonly ownEdits?: readonly Correction[]
   readonly better?: 'own' | 'other'
+  /** Which of the two replies it would have the user read with its last word; nothing of that unless told. */
+  readonly finallyBetter?: 'other' | null
   /** What it would do in the user's place, other than the other seat advises. */
   readonly otherwise?: string
 }
@@ -89,6 +91,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       better,
       otherwise,
     }))
+    const { finallyBetter } = parts[slot]
     const others = parts[otherSlot(slot)]
     const corrections = [...(others.edits ?? []), ...(others.ownEdits ?? [])]
     run.script.rewrite({ slot, phase: 'source_confirm' }, (_, { changes = [] }) => ({
@@ -106,6 +109,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           fitsEverywhere,
         }
       }),
+      ...(finallyBetter !== undefined && { better: finallyBetter }),
     }))
   }
   return run

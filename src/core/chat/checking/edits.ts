@@ -5,7 +5,6 @@ import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/qu
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { differenceOf, says, timesIn } from '../../../shared/rules/dispute/changes/difference'
-import { leftInOwn } from '../../../shared/rules/dispute/changes/second-thoughts'
 import { refutes } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { summaryOf, textsOf } from '../../../shared/rules/summaries'
 import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../../seats/reply/cross-check'
@@ -93,8 +92,10 @@ export function withGrounds(
     return only && wrong.has(only.claimId) ? [only.claimId] : []
   }
   const timesInAnswer = { A: timesIn(writtenIn(answers.A)), B: timesIn(writtenIn(answers.B)) }
-  const rivals = withShared(rival.edits ?? [], answers[rival.reviewer])
-  const edits = withShared(check.edits ?? [], answers[check.reviewer]).flatMap((edit) => {
+  const rivals = rival.edits ?? []
+  const edits = (check.edits ?? []).flatMap(({ ownPassage, ...rest }) => {
+    const isShared = ownPassage && isMistaken(ownPassage, rest, timesInAnswer[check.reviewer])
+    const edit = { ...rest, ...(isShared && { ownPassage }) }
     const timesInReply = timesInAnswer[edit.isOwn ? check.reviewer : check.target]
     /** Words in several places may be meant in one of them alone. */
     const isSure = ({ passage }: AnswerEdit) => timesInReply(passage) === 1
@@ -121,29 +122,12 @@ export function withGrounds(
   return { ...check, edits }
 }
 
-/**
- * Whoever sees a mistake in the other answer may forget to put it right in its own. The same words are changed there too; other
- * ones are only known to be wrong, if they stand there and don't say already what is right.
- */
-function withShared(edits: readonly AnswerEdit[], own: FirstAnswer): readonly AnswerEdit[] {
-  const timesInOwn = timesIn(writtenIn(own))
-  const given = edits.map(({ ownPassage, ...edit }) => {
-    const { gone, fresh } = differenceOf(edit)
-    // What "not open" becomes stands in it already.
-    const isRight = (words: string) => says(words, fresh) && (!says(gone, fresh) || says(fresh, words))
-    const isShared = ownPassage && timesInOwn(ownPassage) > 0 && !isRight(ownPassage)
-    return { ...edit, ...(isShared && { ownPassage }) }
-  })
-  const corrections = given.filter(({ isOwn }) => isOwn)
-  const forgotten = leftInOwn(given, corrections).flatMap(({ ownPassage = '', ...edit }) => {
-    const { gone, fresh } = differenceOf(edit)
-    const [old, now] = ownPassage === edit.passage ? [ownPassage, edit.text] : [gone, fresh]
-    const isClear = timesInOwn(ownPassage) === 1 && timesIn(ownPassage)(old) === 1 && now !== ''
-    const text = isClear ? ownPassage.replace(old, () => now) : ownPassage
-    if (text === ownPassage) return []
-    return { ...edit, passage: ownPassage, text, isOwn: true, claimIds: [], ownClaimIds: [] }
-  })
-  return [...given, ...forgotten]
+/** Whether words of its own answer that a seat calls wrong too stand there, and don't say already what is right. */
+function isMistaken(words: string, edit: AnswerEdit, timesInOwn: (words: string) => number): boolean {
+  const { gone, fresh } = differenceOf(edit)
+  // What "not open" becomes stands in it already.
+  const isRight = says(words, fresh) && (!says(gone, fresh) || says(fresh, words))
+  return timesInOwn(words) > 0 && !isRight
 }
 
 function writtenIn(answer: FirstAnswer): string {

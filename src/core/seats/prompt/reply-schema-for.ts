@@ -9,6 +9,7 @@ import {
   deepCrossCheckSeatSchema,
   evidenceReplySchema,
   lastWordReplySchema,
+  lastWordSeatSchema,
   quickCrossCheckSeatSchema,
   sourceConfirmReplySchema,
 } from '../reply/cross-check'
@@ -53,7 +54,7 @@ export function seatSchemaFor(request: SeatRequest): z.ZodType {
     case 'evidence':
       return evidenceReplySchema
     case 'source_confirm':
-      return request.changes === undefined ? sourceConfirmReplySchema : lastWordReplySchema
+      return request.changes === undefined ? sourceConfirmReplySchema : lastWordSeatSchema
     case 'organize':
       return deep ? wholeSynthesisSchema(request) : quickPlanSeatSchema
     case 'incremental_review':

@@ -202,7 +202,7 @@ export const sourceConfirmReplySchema = z.object({
   supersedes: z.array(z.string()),
 })
 
-/** What the author of a reply says of each change that is proposed for it. The reason comes before the decision. */
+/** What a seat says of each change that the other one proposes. The reason comes before the decision. */
 export const lastWordReplySchema = z.object({
   words: z.array(
     z.object({
@@ -218,3 +218,6 @@ export const lastWordReplySchema = z.object({
     }),
   ),
 })
+/** Which reply it would have the user read by then. Read apart: where that is unusable, its check has said it. */
+export const finalBetterSchema = z.object({ better: z.enum(['other']).nullable() })
+export const lastWordSeatSchema = lastWordReplySchema.extend(finalBetterSchema.shape)

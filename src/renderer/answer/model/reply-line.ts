@@ -7,6 +7,7 @@ import { organisedAnswer } from '../../../shared/rules/deep-answer'
 import { reversalsOf } from '../../../shared/rules/dispute/changes/coming-round'
 import { hasSpoken } from '../../../shared/rules/dispute/changes/proposed'
 import { bringsItsWords, isBesideText, type Point } from '../../../shared/rules/dispute/notes/points'
+import { IN_TEXT } from '../../../shared/rules/dispute/reply/edits'
 import { hasJudged } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { presentMark } from '../../../shared/rules/quick-groups'
 import { prelimOf } from '../../selectors/preliminary'
@@ -89,8 +90,8 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     return by === slot && essential && kind !== 'assumption' && isUnjudged
   })
   const isCorrected = edits.some(({ kind, isOwn }) => kind === 'corrected' && !isOwn)
-  // Nobody could be asked about what its author has put right.
-  const isUnheard = edits.some((edit) => edit.isOwn && !hasSpoken(edit))
+  // Of some of its words only the one AI and a page have spoken.
+  const isUnheard = edits.some((edit) => IN_TEXT.has(edit.kind) && !hasSpoken(edit))
   const key = isUnheard ? 'partly' : isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
   const text = t(`chat.reply.${key}`, { owner, reviewer })
   return { text: reversalsOf(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }

@@ -44,6 +44,10 @@ const LAST_WORD_LINES = Object.freeze([
     'news, where a change has any, is read before all else by somebody who has by now done all that its draft says, if text is right.',
     'In words, whatever you decide, news is null to keep that sentence, else the sentence as it should read.',
   ].join(' '),
+  [
+    'better: which of the two replies this user should read, each with those of its changes that you call right: "other" for otherDraft, or null for draft and where they are equally good.',
+    'The better one says nothing wrong, first what they need, then all that matters and little else.',
+  ].join(' '),
 ])
 
 export function lastWordRequest(
@@ -58,7 +62,7 @@ export function lastWordRequest(
   return {
     ...base(snapshot, author, 'source_confirm', budget, sources, lines),
     draft,
-    ...(changes.some(({ isInOther }) => isInOther) && { otherDraft }),
+    otherDraft,
     changes,
   }
 }

@@ -13,6 +13,10 @@ const WRONG = 'The pass runs out on 19 January 2027.'
 const RIGHT = 'The pass runs out on 19 January 2026.'
 const YEAR = { passage: '2027', text: '2026', claimIds: ['A.c1.v1'] }
 const QUOTE = { sourceId: 'https://passes.example/end', text: 'Passes of this kind end on 19 January 2026.' }
+const QUOTE_OF_2027 = {
+  sourceId: 'https://old.example/end',
+  text: 'Passes of this kind end on 19 January 2027.',
+}
 const PAGES = { [QUOTE.sourceId]: `About passes. ${QUOTE.text} Bring it along.` }
 
 /** Seat A puts its own reply right while it checks; that one is read. */
@@ -86,20 +90,68 @@ it.each<[what: string, a: Partial<Part>, b: Partial<Part>, read: string, claim: 
   expect(settledTargets(run.version).get('A.c1.v1')).toBe(claim)
 })
 
-it.each([
-  ['enters with the words of a page', { ...YEAR, quote: QUOTE }, RIGHT],
-  ['stays out without', YEAR, WRONG],
+const PROVEN = { ...YEAR, quote: QUOTE }
+const LATER = { passage: 'in January', text: 'in December', claimIds: ['A.c2.v1'] }
+
+/** Of seat A, whose reply is read, by itself or by seat B. */
+it.each<
+  [what: string, edits: NonNullable<Part['edits']>, byA: Partial<Part>, byB: Partial<Part>, read: string]
+>([
+  ['enters with the words of a page', [PROVEN], {}, {}, RIGHT],
+  ['stays out without', [YEAR], {}, {}, WRONG],
   [
     'stays out with words that the page does not have',
-    { ...YEAR, quote: { ...QUOTE, text: 'It ends in 2026.' } },
+    [{ ...YEAR, quote: { ...QUOTE, text: 'It ends in 2026.' } }],
+    {},
+    {},
     WRONG,
   ],
-])('where the other one cannot be asked, a correction %s', async (_, edit, read) => {
-  const run = correctedQuestion({ says: WRONG, ownEdits: [edit] }, { says: WRONG }, { pages: PAGES })
+  [
+    'enters with what has the same reason',
+    [PROVEN, LATER],
+    { says: `${WRONG} Renew it in January.`, claims: [WRONG, 'Renew it in January.'] },
+    {},
+    `${RIGHT} Renew it in December.`,
+  ],
+])('where nobody can be asked, a change %s', async (_, edits, byA, byB, read) => {
+  for (const isOwn of [true, false]) {
+    const run = correctedQuestion(
+      { says: WRONG, ...byA, ...(isOwn && { ownEdits: edits }) },
+      { says: 'Ask at the desk.', ...byB, ...(!isOwn && { calls: { 'A.c1.v1': 'incorrect' }, edits }) },
+      { pages: PAGES },
+    )
+    run.script.hold({ phase: 'source_confirm' })
+    await run.start()
+    await run.pass(90_000)
+    const [reply = ''] = readOf(run)[0]
+    // The other view stands beside what stays.
+    expect(reply.replace(' (GPT: 2026)', '')).toBe(read)
+  }
+})
+
+const LASTS = { says: 'The pass is good until 2026.', claims: ['The pass is good until 2026.'] }
+
+it.each<[what: string, byA: Partial<Part>]>([
+  ['calls wrong what it rests on', { calls: { 'B.c1.v1': 'incorrect' } }],
+  ['calls the whole reply of its author wrong', { calls: { 'B.conclusion.v1': 'incorrect' } }],
+  [
+    'has a page against it',
+    {
+      calls: { 'B.c1.v1': 'incorrect' },
+      edits: [{ passage: '2026', text: '2027', claimIds: ['B.c1.v1'], quote: QUOTE_OF_2027 }],
+    },
+  ],
+])('it stays out where the AI that could not be asked %s', async (_, byA) => {
+  const edits = [{ ...PROVEN, ownClaimIds: ['B.c1.v1'] }]
+  const run = correctedQuestion(
+    { says: WRONG, ...byA },
+    { ...LASTS, calls: { 'A.c1.v1': 'incorrect' }, edits },
+    { pages: { ...PAGES, [QUOTE_OF_2027.sourceId]: QUOTE_OF_2027.text } },
+  )
   run.script.hold({ phase: 'source_confirm' })
   await run.start()
   await run.pass(90_000)
-  expect(readOf(run)[0]).toEqual([read])
+  expect(leadingReplies(run.version)[0]?.edits.map(({ kind }) => kind)).toEqual(['open'])
 })
 
 it('a correction goes with the one that it follows from', async () => {
@@ -157,7 +209,17 @@ it.each<[what: string, a: Part, b: Part, read: readonly [slot: string, says: str
     'forgets its own, which says the same words',
     { ...BOTH_WRONG, edits: [{ ...DEARER, ownPassage: '50 €' }] },
     { says: 'It costs 50 € to cancel.' },
-    ['A', 'Cancelling is 100 €.'],
+    ['B', 'It costs 100 € to cancel.'],
+  ],
+  [
+    'forgets its own, which says it beside something else',
+    {
+      ...BOTH_WRONG,
+      says: 'Give 2.5 ml to 5 ml.',
+      edits: [{ ...DEARER, passage: '5 ml', text: '4 ml', ownPassage: '2.5 ml to 5 ml' }],
+    },
+    { says: 'Give at most 5 ml.' },
+    ['B', 'Give at most 4 ml.'],
   ],
   [
     'forgets its own, which says it in other words',
@@ -197,17 +259,21 @@ it.each<[what: string, a: Part, b: Part, read: readonly [slot: string, says: str
       calls: { 'A.c1.v1': 'incorrect' },
       edits: [{ passage: 'A visit costs 50 € at 9 am', text: 'A visit costs 50 € at 10 am', claimIds: A1 }],
     },
-    ['A', 'A visit costs 100 € at 10 am.'],
+    ['B', 'It costs 100 € to visit.'],
   ],
   [
-    'has another one put right that the other AI forgets',
-    { ...BOTH_WRONG, says: 'It costs 50 €. Come at 9 am.', edits: [{ ...DEARER, ownPassage: '50 €' }] },
+    'has it put right by the other one, in bold',
     {
-      says: 'You pay 50 €, and it opens at 9 am.',
-      calls: { 'A.c1.v1': 'incorrect' },
-      edits: [{ passage: '9 am', text: '11 am', claimIds: A1, ownPassage: '9 am' }],
+      ...BOTH_WRONG,
+      says: 'A visit costs **50 €** at 9 am.',
+      edits: [{ ...DEARER, ownPassage: 'costs 50 €' }],
     },
-    ['A', 'It costs 100 €. Come at 11 am.'],
+    {
+      says: 'It costs 50 € to visit.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '**50 €** at 9 am', text: '**100 €** at 9 am', claimIds: A1 }],
+    },
+    ['A', 'A visit costs **100 €** at 9 am.'],
   ],
   [
     'says the same in words that stand there for something else too',
@@ -227,7 +293,7 @@ it.each<[what: string, a: Part, b: Part, read: readonly [slot: string, says: str
       edits: [{ passage: 'not open', text: 'open', claimIds: B1, ownPassage: 'not open' }],
     },
     { says: 'On Saturday it is not open.' },
-    ['A', 'It is open on Saturday.'],
+    ['B', 'On Saturday it is open.'],
   ],
   [
     'calls the other reply wrong as a whole for it',
@@ -365,7 +431,7 @@ it.each<[what: string, a: Part, b: Part, read: readonly string[]]>([
     ['Yes, you can go. You pay 100 €.'],
   ],
   [
-    'the right figure in both replies, though it was only put right in a sentence of the other one',
+    'the right advice, though its author has put a figure right in the other reply alone',
     { says: 'Yes, go. Return it within 30 days.', claims: ['Yes, go.', 'Return it within 30 days.'] },
     {
       says: 'No, stay. You have 30 days.',
@@ -382,7 +448,7 @@ it.each<[what: string, a: Part, b: Part, read: readonly string[]]>([
         },
       ],
     },
-    ['No, stay. You have 14 days.'],
+    ['No, stay. You have 30 days.'],
   ],
   [
     'the reply that says it right, where the wrong words cannot be changed in the other one',
@@ -401,6 +467,70 @@ it.each<[what: string, a: Part, b: Part, read: readonly string[]]>([
   const run = correctedQuestion(a, b)
   await run.engine.run()
   expect(readOf(run)[0]).toEqual(read)
+})
+
+it('where each AI forgets a mistake that both know, a line tells of the one that is read', async () => {
+  const run = correctedQuestion(
+    { ...BOTH_WRONG, says: 'It costs 50 €. Come at 9 am.', edits: [{ ...DEARER, ownPassage: '50 €' }] },
+    {
+      says: 'You pay 50 €, and it opens at 9 am.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '9 am', text: '11 am', claimIds: A1, ownPassage: '9 am' }],
+    },
+  )
+  await run.engine.run()
+  const { lead = '' } = leadingReplies(run.version)[0]?.summary ?? {}
+  expect(withoutDoubts(lead)).toBe('It costs 50 €. Come at 11 am.')
+  expect(lead).toContain('Claude: 100 €. I know it so.')
+})
+
+const HELPS = { passage: 'Two payments help then', claimIds: A1 }
+const UNLESS = { ...HELPS, text: 'Two payments help then, unless you have made five in a row' }
+
+it.each<[what: string, says: string, own: object, change: object, read: string]>([
+  [
+    'goes with the words behind which it stands',
+    'Two payments help then.',
+    UNLESS,
+    { ...HELPS, text: 'You have to enter your PIN then' },
+    'You have to enter your PIN then.',
+  ],
+  [
+    'goes where these words are denied',
+    'Zwei Zahlungen helfen dann.',
+    {
+      passage: 'Zwei Zahlungen helfen dann',
+      text: 'Zwei Zahlungen helfen dann, außer nach fünf solchen',
+      claimIds: A1,
+    },
+    {
+      passage: 'Zwei Zahlungen helfen dann',
+      text: 'Zwei Zahlungen helfen dann nicht',
+      claimIds: A1,
+    },
+    'Zwei Zahlungen helfen dann nicht.',
+  ],
+  [
+    'stays where only a figure of these words changes',
+    'Cancelling is 50 €.',
+    { passage: 'Cancelling is 50 €', text: 'Cancelling is 50 € for each of you', claimIds: A1 },
+    { passage: '50 €', text: '100 €', claimIds: A1 },
+    'Cancelling is 100 € for each of you.',
+  ],
+  [
+    'stays beside what the other one adds',
+    'Keep it cool.',
+    { passage: 'Keep it cool.', text: 'Keep it cool. Shake it before use.', claimIds: A1 },
+    { passage: 'Keep it cool.', text: 'Keep it cool. Throw it away in June.', claimIds: A1 },
+    'Keep it cool. Throw it away in June. Shake it before use.',
+  ],
+])('what an AI adds to its own reply %s', async (_, says, own, change, read) => {
+  const run = correctedQuestion(
+    { says, ownEdits: [own as never] },
+    { says: 'Ask first.', calls: { 'A.c1.v1': 'incorrect' }, edits: [change as never] },
+  )
+  await run.engine.run()
+  expect(readOf(run)[0]).toEqual([read])
 })
 
 const EXTRA = { passage: '2 tablets', claimIds: A1 }

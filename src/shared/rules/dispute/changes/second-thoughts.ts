@@ -6,9 +6,10 @@
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { isContested } from '../verdicts/check-verdicts'
 import { differenceOf, says } from './difference'
 import { altersGround, bringingIn, oppositionIn } from './facts'
-import { areAllHeard, changesOf, hasSpoken, proposalsOf, timesWritten } from './proposed'
+import { areAllHeard, changesOf, hasSpoken, objectionsTo, proposalsOf } from './proposed'
 import { remembered } from './remembered'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
@@ -39,21 +40,6 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
     const end = upheld.findIndex((other) => other.edit === matter)
     const follows = end === -1 ? upheld.findIndex((other) => other.matter === matter) : end
     return { ...edit, word: { ...edit.word, follows: follows === place ? null : follows }, isAgreed }
-  })
-}
-
-/**
- * Whether a known mistake stays in the reply: its author puts it right in the other one alone, or both would, but the words stand
- * for something else too, and the other reply has it right.
- */
-export function keepsMistake(version: VersionState, slot: SeatSlot): boolean {
-  const changes = upheldEdits(version, slot)
-  if (leftInOwn(upheldEdits(version, otherSlot(slot)), changes).length > 0) return true
-  const [times, timesInOther] = [timesWritten(version, slot), timesWritten(version, otherSlot(slot))]
-  return changes.some((edit) => {
-    const { fresh } = differenceOf(edit)
-    const isStuck = edit.isAgreed && !edit.word?.fitsEverywhere && times(edit.passage) > 1
-    return isStuck && fresh !== '' && timesInOther(fresh) > 0
   })
 }
 
@@ -148,12 +134,18 @@ const judgedEdits = remembered((version, proposer): readonly (readonly [AnswerEd
   }
   const [agreed, followed] = [followedAmong(edits, rivals), followedAmong(rivals, edits)]
   const unfollowed = rivals.filter((rival) => !followed.includes(rival))
+  /** Where the other one could not be asked, a page speaks for a change, unless its check speaks against that or its author. */
+  const isProven = (edit: AnswerEdit) => {
+    if (hasSpoken(edit) || isContested(version.conclusionChecks?.[proposer]?.mark ?? 'agreed')) return false
+    const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
+    const isOpposed = (each: AnswerEdit) =>
+      opposed(each, rivals).some(Boolean) || objectionsTo(version, otherSlot(proposer), each).length > 0
+    return alike.some(({ quote }) => quote?.found) && !alike.some(isOpposed)
+  }
   // What the other author made of its own claim weighs more than what it made of one that names the disputed claim.
   const ways = [opposed, oppositionIn(version, altersGround)]
   return edits.map((edit) => {
-    // Where the other one could not be asked, a page must bear its author out.
-    if (edit.isOwn && !hasSpoken(edit))
-      return [edit, edit.quote?.found && !opposed(edit, rivals).some(Boolean) ? 'agreed' : 'refused']
+    if (isProven(edit)) return [edit, 'agreed']
     const isTakenBack = groundsOf(edit, edits).some((ground) =>
       ways.some((by) => by(ground, followed).every(Boolean) && !by(ground, unfollowed).some(Boolean)),
     )

@@ -4,19 +4,20 @@
  */
 import { Changes } from '../../../markdown/changes'
 import { withDoubts } from '../../../markdown/doubt-lines'
+import { areFigures } from '../../../markdown/figures'
 import { inSentence } from '../../../markdown/in-sentence'
-import { type Placed, placesFor } from '../../../markdown/placing'
-import { type Sheet, sheetOf } from '../../../markdown/sheet'
+import { type Placed, placesFor, spansOf } from '../../../markdown/placing'
+import { plainWords, type Sheet, sheetOf } from '../../../markdown/sheet'
 import type { Summary } from '../../../question/answer/first-answer'
 import type { EditKind, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
-import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { withoutLinks } from '../../../web-addresses'
-import { claimById } from '../../claim-ids'
 import { textsOf } from '../../summaries'
 import { writtenIn } from '../../written-in'
-import { differenceOf, says } from '../changes/difference'
-import { areAllHeard, isInBeginning, writtenSummary } from '../changes/proposed'
+import { differenceOf, says, timesIn } from '../changes/difference'
+import { areAllHeard, changesIn, isInBeginning, writtenSummary } from '../changes/proposed'
+import { remembered } from '../changes/remembered'
 import { type JudgedEdit, matterOf, upheldEdits } from '../changes/second-thoughts'
 import { type DisputedPlace, disputedPlaces, type PlacedEdit, type Voices, voicesOn } from './disputed-places'
 import { viewsOn, wishedWords } from './doubt-words'
@@ -26,6 +27,8 @@ export const IN_TEXT: ReadonlySet<EditKind> = new Set(['corrected', 'added'])
 
 /** In these the two seats say different things. */
 export const DIFFERING: ReadonlySet<EditKind> = new Set(['open', 'careful', 'below'])
+
+type PlacedWords = Pick<Placed, 'sheet' | 'start' | 'end'>
 
 type AgreedEdit = { readonly edit: JudgedEdit; readonly places: readonly Placed[] }
 
@@ -53,7 +56,8 @@ export function editedReply(
   const changes = new Changes()
   const { agreed, refused } = placedEdits(judged, sheets)
   // An agreed change goes before a dispute in the same place.
-  const entered = enterAgreed(agreed, sheets, changes, voices !== null)
+  const made = enterAgreed(agreed, sheets, changes, voices !== null)
+  const entered = [...made, ...forgottenIn(version, slot, made, sheets)]
   const beginning = judged.filter((edit) => isInBeginning(version, slot, edit))
   const opposed = new Set(beginning.map((edit) => matterOf(edit, judged)))
   const isTold = ({ edit }: PlacedEdit) =>
@@ -110,9 +114,19 @@ function enterAgreed(
         says(differenceOf(edit).gone, differenceOf(own.edit).gone) &&
         own.places.some((place) => places.some((other) => overlap(other, place))),
     )
+  // What an author adds behind words of its own would say something else behind other ones.
+  const isAdrift = (own: AgreedEdit) =>
+    agreed.some(({ edit, places }) => {
+      const { gone, fresh } = differenceOf(edit)
+      if (edit.isOwn || gone === '' || areFigures([gone, fresh])) return false
+      return own.places.some(
+        ({ isAddition, sheet, whole }) =>
+          isAddition && places.some((place) => overlap({ sheet, ...whole }, withLetterBefore(place))),
+      )
+    })
   return agreed.flatMap((each): readonly EnteredEdit[] => {
     const { edit, places } = each
-    if (edit.isOwn && isTaken(each)) return []
+    if (edit.isOwn && (isTaken(each) || isAdrift(each))) return []
     const placed = places.filter((place) => changes.enter(place))
     if (placed.length === 0) {
       const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
@@ -126,49 +140,82 @@ function enterAgreed(
   })
 }
 
+/** Whether the reply still says in the end what both know to be wrong, and the other one has it right. */
+export function keepsMistake(version: VersionState, slot: SeatSlot): boolean {
+  const timesInOther = agreedReply(version, otherSlot(slot)).times
+  return agreedReply(version, slot).left.some((edit) => {
+    const { gone, fresh } = differenceOf(edit)
+    return fresh === '' ? timesInOther(gone) === 0 : timesInOther(fresh) > 0
+  })
+}
+
+/** How often words stand in the reply with all that both agree on in it, and which of that is not. */
+const agreedReply = remembered((version, slot) => {
+  const sheets = textsOf(writtenSummary(version, slot)).map(sheetOf)
+  const changes = new Changes()
+  const { agreed } = placedEdits(upheldEdits(version, slot), sheets)
+  const made = enterAgreed(agreed, sheets, changes, false)
+  const stuck = made.filter(({ edit, kind }) => kind === 'unplaced' && isLeft(edit, made, sheets))
+  return {
+    times: timesIn(sheets.map((sheet) => plainWords(sheetOf(changes.textOf(sheet)))).join('\n')),
+    left: [...stuck, ...forgottenIn(version, slot, made, sheets)].map(({ edit }) => edit),
+  }
+})
+
+/** Whoever puts the other reply right may name the same mistake in its own, and forget it there. */
+function forgottenIn(
+  version: VersionState,
+  slot: SeatSlot,
+  made: readonly EnteredEdit[],
+  sheets: readonly Sheet[],
+): readonly EnteredEdit[] {
+  return upheldEdits(version, otherSlot(slot)).flatMap(({ ownPassage, ...edit }) => {
+    if (!edit.isAgreed || edit.isOwn || !ownPassage) return []
+    const own = { ...edit, passage: ownPassage, isOwn: true, claimIds: [], ownClaimIds: [] }
+    if (!isLeft(own, made, sheets)) return []
+    const [place = null] = placesFor(sheets, own, true)
+    return { edit: own, place, kind: 'unplaced' }
+  })
+}
+
+/** Whether the words that would go stand there, and no other change has put them right. */
+function isLeft({ passage }: JudgedEdit, entered: readonly EnteredEdit[], sheets: readonly Sheet[]): boolean {
+  const taken = entered.flatMap(({ place, kind }) => (place && kind !== 'unplaced' ? place : []))
+  const places = spansOf(sheets, passage)
+  return places.length > 0 && !places.some((place) => taken.some((other) => overlap(other, place)))
+}
+
 /**
  * Where words are wrong that stand for something else too, all of them stay, and a line says so wherever they do, unless another
  * change has put right the very ones that are meant.
  */
 function stillSaid(entered: readonly EnteredEdit[], sheets: readonly Sheet[]): readonly DisputedPlace[] {
-  const made = entered.flatMap(({ place, kind }) => (place && kind !== 'unplaced' ? place : []))
-  const isPutRight = (place: Placed) => made.some((other) => overlap(other, place))
   return entered.flatMap(({ edit, place, kind }) => {
-    const places = kind === 'unplaced' && place ? placesFor(sheets, edit, true) : []
-    if (places.some(isPutRight)) return []
+    if (kind !== 'unplaced' || place === null || !isLeft(edit, entered, sheets)) return []
+    const places = placesFor(sheets, edit, true)
     return places.map((each) => ({ edit, place: each, matter: edit, kind: 'below', told: 'view' }) as const)
   })
 }
 
-function overlap(one: Placed, other: Placed): boolean {
+/** A word that only goes in, such as "not", is about the one before it. */
+function withLetterBefore({ sheet, start, end }: PlacedWords): PlacedWords {
+  return { sheet, start: start === end ? start - 1 : start, end }
+}
+
+function overlap(one: PlacedWords, other: PlacedWords): boolean {
   return one.sheet === other.sheet && one.start < other.end && other.start < one.end
 }
 
 /**
- * The seat whose answer the other one would rather give, where only one of them says so of the other's. It compared the two
- * with all its changes in them: where the opposite comes about, its word no longer counts.
+ * The seat whose answer the other one would rather give, where only one of them says so of the other's. As long as both may
+ * still be put right, neither can know.
  */
 export function preferredSlot(version: VersionState): SeatSlot | null {
+  const areBothOpen = SEAT_SLOTS.every((slot) => changesIn(version, slot).length > 0)
+  if (areBothOpen && !areAllHeard(version)) return null
   const yields = (slot: SeatSlot) => version.crossChecks[slot]?.better === 'other'
   if (yields('A') === yields('B')) return null
-  const preferred = yields('A') ? 'B' : 'A'
-  return isOutdated(version, preferred) ? null : preferred
-}
-
-/** Whether the preferred answer stays as it was, and the other one is put right; also as long as that may still happen. */
-function isOutdated(version: VersionState, preferred: SeatSlot): boolean {
-  const own = essentialChanges(version, otherSlot(preferred))
-  const others = essentialChanges(version, preferred)
-  if (!areAllHeard(version)) return own.length > 0 && others.length > 0
-  const isSure = own.every(({ word }) => word?.right !== 'unsure')
-  return isSure && own.some(({ isAgreed }) => isAgreed) && others.some(({ isAgreed }) => !isAgreed)
-}
-
-/** Those of claims on which the answer stands or falls: a price put right makes no answer the better one. */
-function essentialChanges(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
-  return upheldEdits(version, slot).filter(
-    ({ isOwn, claimIds = [] }) => !isOwn && claimIds.some((id) => claimById(version, id)?.essential),
-  )
+  return yields('A') ? 'B' : 'A'
 }
 
 /**

@@ -89,7 +89,7 @@ async function withPreference(
   preferring: SeatSlot,
   hours: Words,
   tablets: Words,
-  isEssential = true,
+  finallyBetter?: 'other' | null,
 ): Promise<VersionState> {
   const part = (slot: SeatSlot): Part => {
     const [own, peer] = slot === preferring ? ([0, 1] as const) : ([1, 0] as const)
@@ -100,11 +100,11 @@ async function withPreference(
     ]
     return {
       says: claims.join(' '),
-      ...(isEssential ? { claims } : { claims: [], asides: claims }),
+      claims,
       edits: changes.flatMap(({ word, ...change }, place) =>
         word ? { ...change, word, claimIds: [`${otherSlot(slot)}.c${place + 1}.v1`] } : [],
       ),
-      ...(slot === preferring && { better: 'other' }),
+      ...(slot === preferring && { better: 'other', ...(finallyBetter !== undefined && { finallyBetter }) }),
     }
   }
   const run = correctedQuestion(part('A'), part('B'))
@@ -114,15 +114,12 @@ async function withPreference(
   return { ...run.version, answer: null, summaryStreams }
 }
 
-it.each<[what: string, leads: boolean, hours: Words, tablets: Words, isEssential?: boolean]>([
-  ['is put right, and the other one refuses to be', true, ['text', null], [null, 'passage']],
-  ['is put right, and stands by what the other one disputes', true, ['text', null], ['passage', 'passage']],
-  ['is put right, but is not sure of the rest', false, ['text', null], ['unsure', 'passage']],
-  ['is put right, as is the other one', false, ['text', null], [null, 'text']],
-  ['is put right in a side matter only', false, ['text', null], [null, 'passage'], false],
-  ['refuses to be put right, as does the other one', false, ['passage', null], [null, 'passage']],
-  ['is the only one with a fault', false, ['text', null], [null, null]],
-])('an answer whose author prefers the other one, and that %s, leads: %s', async (_, leads, ...given) => {
+it.each<[what: string, leads: boolean, hours: Words, tablets: Words, finallyBetter?: 'other' | null]>([
+  ['has said nothing else since', false, ['text', null], [null, 'passage']],
+  ['still does now that it is put right', false, ['text', null], [null, 'passage'], 'other'],
+  ['no longer does now that it is put right', true, ['text', null], [null, 'passage'], null],
+  ['was asked about nothing', false, [null, null], [null, 'passage'], null],
+])('the answer of an AI that preferred the other one, and that %s, leads: %s', async (_, leads, ...given) => {
   for (const slot of SEAT_SLOTS) {
     const version = await withPreference(slot, ...given)
     expect(replyToStore(version, NAMES).summaryFrom).toEqual([leads ? slot : otherSlot(slot)])

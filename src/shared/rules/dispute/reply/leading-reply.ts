@@ -29,18 +29,11 @@ import {
   proposalsOf,
   writtenSummary,
 } from '../changes/proposed'
-import {
-  editsThatAre,
-  keepsMistake,
-  leftInOwn,
-  settledMatters,
-  upheldEdits,
-  yieldsOn,
-} from '../changes/second-thoughts'
+import { editsThatAre, leftInOwn, settledMatters, upheldEdits, yieldsOn } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted } from '../changes/whole-objections'
 import { isContested } from '../verdicts/check-verdicts'
 import type { Voices } from './disputed-places'
-import { DIFFERING, type EditedReply, editedReply, preferredSlot } from './edits'
+import { DIFFERING, type EditedReply, editedReply, keepsMistake, preferredSlot } from './edits'
 
 /** A seat's reply as it is read. */
 export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: ClaimMark }
@@ -49,18 +42,16 @@ export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: 
 type Fault = (answer: FirstAnswer) => boolean
 
 /**
- * Whoever gives way to an opposite answer comes last. Then the answer does whose beginning is disputed and could do harm:
- * who follows the careful one in vain loses little. Then one that lacks what both arrived at, then one whose author is not sure
- * where the other one is, then a refuted one, then one that keeps a mistake which its author corrects in the other one. Else
- * the answer leads that the other seat would rather give than its own, then one whose claims all stood, then one that keeps the
- * user's numbering.
+ * The answer comes last whose beginning is disputed and could do harm: who follows the careful one in vain loses little. Then
+ * one that lacks what both arrived at, then one whose author gives way to the opposite or is not sure where the other one is,
+ * then a refuted one, then one that keeps a mistake which both know and the other one has right. Else the answer leads that
+ * the other seat would rather give than its own, then one whose claims all stood, then one that keeps the user's numbering.
  */
 function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   const markers = userNumbering(version.snapshot)
   const preferred = preferredSlot(version)
   const areOpposed = refuteEachOther(version)
   const grave: readonly Fault[] = [
-    ({ slot }) => areOpposed && givesWay(version, slot),
     ({ slot }) => hasRiskyBeginning(version, slot),
     ({ slot }) => lacksThird(version, slot),
     ({ slot }) => areOpposed && leavesLead(version, slot),
@@ -75,9 +66,7 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   return [
     ...grave,
     ({ slot }) => preferred === otherSlot(slot),
-    ({ slot }) =>
-      (markOf(version, slot) === 'unsupported' && isRefuted(version, slot)) ||
-      !claimsStand(version, slot, first),
+    ({ slot }) => !claimsStand(version, slot, first),
     (answer) => !keepsNumbering(summaryOf(answer), markers),
   ]
 }
@@ -132,12 +121,12 @@ export function draftReadBy(
 export function seatsToHear(version: VersionState): readonly SeatSlot[] {
   const areBothOpen =
     SEAT_SLOTS.every((slot) => changesOf(version, slot).length > 0) || refuteEachOther(version)
-  // What both put right alike may bring a reply forward.
+  // What both put right alike, or one of them has wrong in its own reply too, may bring a reply forward.
   const isOpen = (slot: SeatSlot) =>
     areBothOpen ||
     slot === leadingSlot(version) ||
     slot === version.readFrom ||
-    changesOf(version, slot).some(({ isByBoth }) => isByBoth)
+    changesOf(version, slot).some(({ isByBoth, ownPassage }) => isByBoth || ownPassage)
   return SEAT_SLOTS.filter(
     (slot) =>
       (isOpen(slot) && changesOf(version, slot).length > 0) ||

@@ -19,6 +19,7 @@ const [, prices] = storyIn('en').pages
 type Check = {
   readonly edits?: readonly (Partial<AnswerEdit> & { readonly isOwn?: boolean })[]
   readonly refutes?: readonly string[]
+  readonly better?: 'other'
 }
 
 /** Seat A's reply is read. What is given of a check takes the place of the scripted one. */
@@ -28,12 +29,13 @@ function asked(byB: Check, setup: RunSetup = {}, byA: Check = {}): QuestionRun {
     ...reply,
     summary: { lead: LEAD, points: [] },
   }))
-  for (const [slot, { edits = [], refutes = [] }] of [
+  for (const [slot, { edits = [], refutes = [], better = null }] of [
     ['A', byA],
     ['B', byB],
   ] as const) {
     run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({
       ...reply,
+      better,
       edits: edits.map((edit) => ({ reason: 'I know it so.', ...edit })),
       verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
         refutes.includes(verdict.targetClaimId)
@@ -55,6 +57,7 @@ function replyOf({ answer }: Pick<VersionState, 'answer'>) {
 const lastWords = ({ script }: QuestionRun) => script.calls.filter(({ changes }) => changes !== undefined)
 
 const DAYS = { passage: '4 days', text: '4 weeks' }
+const STORY_LEAD = { passage: 'Replace it', text: 'Keep it' }
 const DAYS_AGAIN = { passage: '4 weeks', text: '4 days' }
 const TURNED = 'Pull the tick straight out. It takes 4 weeks to fall off by itself.'
 const BESIDE = 'Pull the tick straight out. It takes 4 days (GPT: 4 weeks) to fall off by itself.'
@@ -86,6 +89,18 @@ test.each([
   expect(run.version.crossChecks.B?.edits).toMatchObject([{ news: told, word: { right } }])
 })
 
+test.each([
+  ['says of them', { better: null }, null],
+  ['leaves unsaid, of its check', {}, 'other'],
+  ['says unusably, of its check', { better: ['other'] }, 'other'],
+])('which of the two replies the user should read counts as the last word %s', async (_, said, better) => {
+  const run = asked({ edits: [DAYS] }, { web: 'off' }, { edits: [STORY_LEAD], better: 'other' })
+  run.script.rewrite({ phase: 'source_confirm' }, ({ words }) => ({ words, ...said }))
+  await run.engine.run()
+  expect(lastWords(run)[0]).toMatchObject({ slot: 'A', draft: LEAD, otherDraft: expect.any(String) })
+  expect(run.version.crossChecks.A?.better).toBe(better)
+})
+
 test.each<[string, (run: QuestionRun) => void]>([
   ['fails', (run) => run.script.fail({ phase: 'source_confirm' })],
   [
@@ -115,8 +130,6 @@ test.each([0, 25_000, 60_000])(
     expect(read(run)).toEqual([TURNED, 'corrected'])
   },
 )
-
-const STORY_LEAD = { passage: 'Replace it', text: 'Keep it' }
 
 /** What the seat makes of every change in its reply. */
 function says(run: QuestionRun, slot: SeatSlot, right: AuthorsWord['right']): void {

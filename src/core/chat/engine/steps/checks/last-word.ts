@@ -12,7 +12,7 @@ import { hasSpoken, objectionsTo, writtenSummary } from '../../../../../shared/r
 import { seatsToHear } from '../../../../../shared/rules/dispute/reply/leading-reply'
 import { SEAT_VENDOR_LABELS } from '../../../../../shared/seats/seat-providers'
 import { pictureUploadMs } from '../../../../seats/pictures/upload-time'
-import { lastWordReplySchema } from '../../../../seats/reply/cross-check'
+import { finalBetterSchema, lastWordReplySchema } from '../../../../seats/reply/cross-check'
 import { readReply } from '../../../../seats/reply/read-reply'
 import { summaryText } from '../../../answer/summary'
 import { lastWordRequest, proposedChange } from '../../../prompts/requests/last-word'
@@ -167,11 +167,13 @@ function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]):
     diagnostics.push({ code: 'source_confirm_invalid', slot: author, detail: JSON.stringify(read.issues) })
     return null
   }
-  return new Map(
+  const final = readReply(finalBetterSchema, reply)
+  const ofChanges = new Map(
     read.data.words.map(({ number, right, follows, ...word }) => {
       // Where neither version is right, none falls with the ground of the other.
       const isConsequence = right !== 'unsure' && follows !== null && follows > 0 && follows !== number
-      return [number - 1, { ...word, right, follows: isConsequence ? follows - 1 : null }]
+      return [number - 1, { ...word, right, follows: isConsequence ? follows - 1 : null }] as const
     }),
   )
+  return { ofChanges, ...(final.success && final.data) }
 }

@@ -1,11 +1,15 @@
 /** What the authors of the two replies say of the changes in them, as it is kept with the checks that propose them. */
-import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
+import type { AnswerEdit, AuthorsWord, CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { hasSpoken } from '../../../../../shared/rules/dispute/changes/proposed'
 
-/** By the place of each change in `editsOf`, from 0. `news` is the change's own, put right. */
-export type Words = ReadonlyMap<number, AuthorsWord & Pick<AnswerEdit, 'news'>>
+export type Words = {
+  /** By the place of each change in `editsOf`, from 0. `news` is the change's own, put right. */
+  readonly ofChanges: ReadonlyMap<number, AuthorsWord & Pick<AnswerEdit, 'news'>>
+  /** Takes the place of what its check has said of the two replies; absent where it says nothing of them any more. */
+  readonly better?: CrossCheckRecord['better']
+}
 
 /** The changes that the seat judges. */
 export function editsOf({ crossChecks }: VersionState, author: SeatSlot): readonly AnswerEdit[] {
@@ -22,9 +26,11 @@ export function amendEdits(
   if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
 }
 
-export function enterWords(state: VersionState, author: SeatSlot, words: Words): void {
+export function enterWords(state: VersionState, author: SeatSlot, { ofChanges, ...final }: Words): void {
+  const { [author]: check } = state.crossChecks
+  if (check) state.crossChecks[author] = { ...check, ...final }
   amendEdits(state, author, (edit, place) => {
-    const said = hasSpoken(edit) ? undefined : words.get(place)
+    const said = hasSpoken(edit) ? undefined : ofChanges.get(place)
     if (said === undefined) return edit
     const { news, ...word } = said
     // Whoever refuses the change has nothing to tell somebody who has acted on the old words.
