@@ -52,7 +52,7 @@ function newsLines(version: VersionState): ShownLine[] {
   const drafts = new Set([firstInSight(version), version.readFrom].flatMap((slot) => slot ?? []))
   const faults = [...drafts].flatMap((slot) => faultsOfDraft(version, slot, false))
   const news = [...new Set(faults.map((fault) => fault.news))].join(' ')
-  return news === '' ? [] : [{ text: `To whoever had followed the first draft: ${said(version, news)}` }]
+  return news === '' ? [] : [{ text: `To whoever had followed a draft: ${said(version, news)}` }]
 }
 
 /** The user has the earlier words in mind, whatever stands there now. */

@@ -91,7 +91,7 @@ describe('each kind of answer is told as the window shows it', () => {
     )
     await run.engine.run()
     expect(textOf(run.view())).toMatch(
-      /===\nTo whoever had followed the first draft: Take no more today\.\nTake 1 g\./,
+      /===\nTo whoever had followed a draft: Take no more today\.\nTake 1 g\./,
     )
   })
 

@@ -43,9 +43,9 @@ export function faultsAbove(t: Translate, view: QuestionView, version: VersionSt
 
 /** Of which that speaks: whoever writes a deep answer speaks of both. */
 export function draftsTold(view: QuestionView, version: VersionState): readonly SeatSlot[] {
-  const first = firstDraftSlot(version)
+  const [first, second] = draftsInMind(version)
   if (first === undefined) return []
-  const isOfBoth = Boolean(writtenAnswer(version)?.news) && hadSecondDraft(view, version)
+  const isOfBoth = writtenAnswer(version)?.news && (second || hadSecondDraft(view, version))
   return isOfBoth ? [first, otherSlot(first)] : [first]
 }
 
@@ -64,6 +64,7 @@ export function faultsBelow(
   const [first, second] = draftsInMind(version)
   if (first === undefined || isBeingAsked(view, version, first, isAwaited)) return []
   const [ofFirst = [], ofSecond = []] = faultsOfBoth(version)
+  if (draftsTold(view, version).length > 1) return inWords(t, view, version, ofFirst, 'either')
   return [
     ...inWords(t, view, version, ofFirst, second ? 'first' : 'earlier'),
     ...(second ? inWords(t, view, version, ofSecond, 'earlier') : []),

@@ -7,7 +7,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import { faultsOfDraft } from '../../../shared/rules/dispute/notes/draft-faults'
 import type { Translate } from '../../texts/i18n'
 import { revealKey, setReveal } from '../draft/frame-store'
-import { faultsAbove } from './draft-faults'
+import { faultsAbove, faultsBelow } from './draft-faults'
 import { draftOf, shownVerdict } from './verdict'
 
 const REBOOK = 'Change your flight home to 4 March.'
@@ -53,6 +53,22 @@ it('the writer knows that another draft, and a box, were read while it wrote', a
   gate.open()
   await run.pass(0)
   expect(seen(run).above()[0]?.label).toContain('draft.either')
+})
+
+const CALL = 'If you have given 8 ml, call 112.'
+
+it.each([
+  ['what to do, once', CALL, [{ label: expect.stringContaining('draft.either.wrong'), news: CALL }]],
+  ['nothing that a check says of the draft and its writer has weighed', null, []],
+])('below a message that follows the second draft, the writer tells %s', async (_, news, told) => {
+  const doubting = { ...RIGHT, calls: { 'B.c1.v1': 'conditional' }, news: 'Give no more today.' } as const
+  const run = asked(doubting, MISTAKEN, news)
+  await run.start()
+  run.engine.interject('And tomorrow?', 'soft', [], 'B')
+  await run.engine.run()
+  const { view, version } = seen(run)
+  expect(version.readFrom).toBe('B')
+  expect(faultsBelow(t, view, version, false)).toEqual(told)
 })
 
 it('a writer silences nobody whose reviewer says that there is something to tell', async () => {

@@ -15,7 +15,6 @@ import {
   writtenAnswer,
 } from '../../deep-answer'
 import { textsOf } from '../../summaries'
-import { firstInSight } from '../../what-was-read'
 import { changesIn, correctionsOf, hasSpoken, isInBeginning, writtenSummary } from '../changes/proposed'
 import { leftInOwn } from '../changes/second-thoughts'
 import { sayingWhole } from '../changes/whole-objections'
@@ -42,8 +41,8 @@ const NEWS_MAX = 400
 
 /** `withRead`: also what the reply tells itself, but not to somebody who has written on. */
 export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boolean): readonly DraftFault[] {
-  const written = slot === firstInSight(given) ? writtenAnswer(given) : null
-  // Whoever writes a deep answer has weighed all that the checks say of the drafts, but alone it silences nobody.
+  // Whoever writes a deep answer has weighed all that the checks say of both drafts, but alone it silences nobody.
+  const written = writtenAnswer(given)
   const isAnswered = written?.reservations.length === (written?.kept ?? []).length
   if (written?.news || (written?.news === null && written.review !== 'missing' && isAnswered))
     return faultOf(written.news, written.review === 'approved' ? 'wrong' : 'doubtful', written.organizer)

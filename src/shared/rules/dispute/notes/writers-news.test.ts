@@ -1,8 +1,9 @@
-/** Deep questions whose writer says itself what somebody has to do now who has acted on the first draft. */
+/** Deep questions whose writer says itself what somebody has to do now who has acted on a draft. */
 import { expect, it } from 'vitest'
 import { correctedQuestion, type Part } from '../../../../../test/support/questions/corrected-question'
 import type { VersionState } from '../../../question/version-state'
 import type { SeatSlot } from '../../../question/vocabulary'
+import { organisedAnswer } from '../../deep-answer'
 import { faultsOfDraft } from './draft-faults'
 
 const REBOOK = 'Change your flight home to 4 March.'
@@ -42,7 +43,9 @@ it.each<[what: string, byB: Part, written: Written, above: readonly string[]]>([
   const run = asked(byB, written)
   await run.start()
   const [version] = run.view().versions as [VersionState]
-  expect({ told: told(version), ofOther: told(version, 'B') }).toEqual({ told: above, ofOther: [] })
+  // Whoever writes it speaks of both drafts.
+  const isWriters = organisedAnswer(version.answer)?.news !== undefined
+  expect([told(version), told(version, 'B')]).toEqual([above, isWriters ? above : []])
   expect(version.answer).toMatchObject({ tier: 'deep' })
   expect(version.answer).not.toHaveProperty('replyFrom')
 })
