@@ -1,40 +1,63 @@
-/** How the other seat would have the reply that is read, in its own words. */
+/** How the two seats would have a draft, in their own words. */
+import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot } from '../../../shared/question/vocabulary'
+import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { differenceOf } from '../../../shared/rules/dispute/changes/difference'
 import { changedWords } from '../../../shared/rules/dispute/notes/gone-words'
-import type { Point } from '../../../shared/rules/dispute/notes/points'
-import { bySentence } from '../../../shared/rules/dispute/reply/edited-sentences'
-import { beginningOf, wishOf } from '../../../shared/rules/dispute/reply/wishes'
+import { bySentence, type EditedSentence } from '../../../shared/rules/dispute/reply/edited-sentences'
+import { editedReply } from '../../../shared/rules/dispute/reply/edits'
+import { wishOf } from '../../../shared/rules/dispute/reply/wishes'
 import type { Translate } from '../../texts/i18n'
 import { seatProduct } from './seats'
 
 /** Few sentences are cut, and none before what is new in it. */
 const BEFORE_MAX = 100
 
-export function wishLines(
+type DraftWishes = {
+  readonly lines: readonly string[]
+  /** The other seat would not only add to the draft, and its author would not change the same. */
+  readonly differ: boolean
+}
+
+/** What both would put right alike is told once, as the other seat's. */
+export function draftWishes(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  points: readonly Point[],
-): string[] {
-  const [first] = points
-  if (first === undefined) return []
-  const reviewer = seatProduct(view, version, otherSlot(first.slot), 'check')
-  const rivals = points.flatMap((point) => (point.kind === 'rival' ? beginningOf(point.summary) : []))
-  const changes = points.flatMap((point) =>
-    point.kind === 'change' ? [point.edit, ...point.consequences] : [],
+  slot: SeatSlot,
+): DraftWishes {
+  const { edits } = editedReply(version, slot, null)
+  const [own, others] = [edits.filter(({ isOwn }) => isOwn), edits.filter(({ isOwn }) => !isOwn)]
+  const alike = others.filter((edit) => edit.isByBoth || own.some((each) => areAlike(each, edit)))
+  const further = own.filter((edit) => !others.some((each) => areAlike(each, edit)))
+  // Else the author would seem to keep the old words that stand in the same sentence.
+  const byAuthor = bySentence([...further, ...alike]).filter((sentence) =>
+    sentence.edits.some(({ isOwn }) => isOwn),
   )
-  return [
-    ...rivals.map((text) => t('chat.reply.rival', { reviewer, text })),
-    ...bySentence(changes).flatMap((sentence) => {
-      const [edit, another] = sentence.edits
-      if (edit === undefined) return []
-      const { kind, ...words } = wishOf(edit)
-      // With one change alone, the other seat would seem to say what the next one replaces.
-      return another !== undefined || kind === 'wouldWrite'
-        ? t('chat.reply.wouldSay', { reviewer, text: changedWords(sentence, BEFORE_MAX) })
-        : t(`chat.reply.${kind}`, { reviewer, ...words })
-    }),
-  ]
+  const linesOf = (by: SeatSlot, sentences: readonly EditedSentence[]) =>
+    sentences.flatMap((sentence) => wishLine(t, seatProduct(view, version, by, 'check'), sentence))
+  return {
+    lines: [...linesOf(otherSlot(slot), bySentence(others)), ...linesOf(slot, byAuthor)],
+    differ: others.some((edit) => !alike.includes(edit) && differenceOf(edit).gone !== ''),
+  }
+}
+
+/** The one may take more of the sentence into its change than the other. */
+function areAlike(one: ShownEdit, other: ShownEdit): boolean {
+  const sentenceWith = (words: 'passage' | 'text', { around = ['', ''], ...edit }: ShownEdit) =>
+    around.join(edit[words])
+  return (['passage', 'text'] as const).every(
+    (words) => sentenceWith(words, one) === sentenceWith(words, other),
+  )
+}
+
+function wishLine(t: Translate, reviewer: string, sentence: EditedSentence): string | [] {
+  const [edit, another] = sentence.edits
+  if (edit === undefined) return []
+  const { kind, ...words } = wishOf(edit)
+  // With one change alone, the other seat would seem to say what the next one replaces.
+  return another !== undefined || kind === 'wouldWrite'
+    ? t('chat.reply.wouldSay', { reviewer, text: changedWords(sentence, BEFORE_MAX) })
+    : t(`chat.reply.${kind}`, { reviewer, ...words })
 }

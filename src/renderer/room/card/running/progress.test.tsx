@@ -1,6 +1,6 @@
 import { render } from '@testing-library/react'
 import { expect, it } from 'vitest'
-import { correctedQuestion } from '../../../../../test/support/questions/corrected-question'
+import { correctedQuestion, type Part } from '../../../../../test/support/questions/corrected-question'
 import { QuestionRun } from '../../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../../test/support/window/page-bridge'
 import type { VersionState } from '../../../../shared/question/version-state'
@@ -50,6 +50,42 @@ it.each([{ ownEdits: [] }, { ownEdits: [{ passage: 'now', text: 'soon' }] }])(
     expect(toldIn(run)).toBe('GPT is still thinking it overClaude: “Yes, go on Monday”')
   },
 )
+
+const DOSE = 'Give him 25 ml every 2 hours.'
+const LESS = { passage: '25 ml', text: '5 ml' }
+const LATER = { passage: '2 hours', text: '6 hours' }
+
+it.each<[what: string, byA: Part, byB: Part, told: string]>([
+  [
+    'what both would put right, each with other words around it',
+    { says: DOSE, ownEdits: [{ passage: 'him 25 ml', text: 'him 5 ml' }] },
+    { says: 'Give 5 ml.', edits: [{ passage: '25 ml every', text: '5 ml every' }] },
+    'Claude is still thinking it overGPT: “Give him 5 ml every 2 hours”',
+  ],
+  [
+    'what both would put right in several places',
+    { says: 'Give him 25 ml now and 25 ml at night.', ownEdits: [LESS] },
+    { says: 'Give 5 ml.', edits: [LESS] },
+    'Claude is still thinking it overGPT: “5 ml”',
+  ],
+  [
+    'beside it what its author alone would, which does not keep the old words',
+    { says: DOSE, ownEdits: [LESS, LATER] },
+    { says: 'Give 5 ml.', edits: [LESS] },
+    'GPT is still thinking it overGPT: “Give him 5 ml every 2 hours”Claude: “Give him 5 ml every 6 hours”',
+  ],
+  [
+    'what the other AI would change in the draft, not what its author would in the other reply',
+    { says: DOSE, edits: [{ passage: 'soon', text: 'now' }] },
+    { says: 'Call soon.', edits: [{ passage: 'hours.', text: 'hours. Call now.' }] },
+    'Claude is still thinking it overGPT would add “Call now”',
+  ],
+])('tells once, and without calling it a disagreement, %s', async (_, byA, byB, told) => {
+  const run = correctedQuestion(byA, byB)
+  run.script.hold({ phase: 'source_confirm' })
+  await run.start()
+  expect(toldIn(run)).toBe(told)
+})
 
 it('does not say that a draft stands which both have given up', async () => {
   const edits = [{ passage: 'Give her 5 ml', text: 'Give her 1 ml' }]

@@ -1,16 +1,14 @@
 /** How far a running version has come: its step track, what that means for the text above, and when it takes long. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { otherSlot } from '../../../../shared/question/vocabulary'
 import { differenceOf } from '../../../../shared/rules/dispute/changes/difference'
 import { changesOf } from '../../../../shared/rules/dispute/changes/proposed'
-import { type ChangePoint, changePoints } from '../../../../shared/rules/dispute/notes/points'
-import { editedReply } from '../../../../shared/rules/dispute/reply/edits'
 import { seatsToHear, unheardSeats } from '../../../../shared/rules/dispute/reply/leading-reply'
 import { writersInOrder } from '../../../../shared/rules/what-was-read'
 import { seatProduct } from '../../../answer/model/seats'
 import { draftOf, isBeingDecided } from '../../../answer/model/verdict'
-import { wishLines } from '../../../answer/model/wishes'
+import { draftWishes } from '../../../answer/model/wishes'
 import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
 import { differsSoFar } from '../../../selectors/findings'
@@ -29,17 +27,9 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   const { current, total } = progressOf(stage, version.snapshot.tier, runningPhase(view, version))
   // For whoever acts on the draft before its author has spoken.
   const isAwaited = isBeingDecided(view, version) && unheardSeats(version).length > 0
-  const standing = standingText(t, view, version, stage)
   const draft = isAwaited ? draftOf(view, version) : null
-  const changes = draft ? changesOfDraft(version, draft.slot) : []
-  const wishes = SEAT_SLOTS.flatMap((against) =>
-    wishLines(
-      t,
-      view,
-      version,
-      changes.filter(({ slot }) => slot === against),
-    ),
-  )
+  const wishes = draft && draftWishes(t, view, version, draft.slot)
+  const standing = standingText(t, view, version, stage, wishes?.differ)
   return (
     <>
       <div className="chat-steps" aria-hidden>
@@ -52,7 +42,7 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
           {standing}
         </p>
       )}
-      {inOrder(wishes, (wish) => (
+      {inOrder(wishes?.lines ?? [], (wish) => (
         <p className="note is-warn" dir="auto">
           {wish}
         </p>
@@ -62,31 +52,24 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   )
 }
 
-/** What the two seats would change in the reply that is in view, whichever will be read in the end. */
-function changesOfDraft(version: VersionState, slot: SeatSlot): readonly ChangePoint[] {
-  return changePoints({ slot, edits: editedReply(version, slot, null).edits }, null)
-}
-
-/** Whether a seat would change what the other one said, and not only add to it. */
-function differ(version: VersionState): boolean {
-  return SEAT_SLOTS.some((slot) => changesOf(version, slot).some((edit) => differenceOf(edit).gone !== ''))
-}
-
 /** What is being done about the text above. That it is a draft, and being checked, stands above it. */
 function standingText(
   t: Translate,
   view: QuestionView,
   version: VersionState,
   stage: AnswerStage,
+  differ = false,
 ): string | null {
   const { checked, snapshot } = version
   const unheard = unheardSeats(version)
   const [awaited, other] = unheard
   if (isBeingDecided(view, version) && awaited !== undefined) {
-    if (other !== undefined && differ(version)) return t('chat.run.secondThoughts')
+    if (other !== undefined && differ) return t('chat.run.secondThoughts')
     // A seat may only be asked about what the other one would put right in its own reply.
-    const areSuggested = unheard.every((slot) => changesOf(version, slot).length > 0)
-    if (other !== undefined && areSuggested) return t('chat.run.lastWords')
+    const suggested = unheard.map((slot) => changesOf(version, slot))
+    const areSuggested = suggested.every((edits) => edits.length > 0)
+    const areAdditions = areSuggested && suggested.flat().every((edit) => differenceOf(edit).gone === '')
+    if (other !== undefined && areAdditions) return t('chat.run.lastWords')
     const author = seatProduct(view, version, awaited)
     if (seatsToHear(version).length > 1 || !areSuggested) return t('chat.run.thinking', { author })
     const reviewer = seatProduct(view, version, otherSlot(awaited), 'check')
