@@ -2,6 +2,7 @@
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from '../texts/i18n'
+import { seenText } from './behaviour/seen-text'
 import { Button } from './button'
 import { Icon } from './icon'
 
@@ -50,8 +51,8 @@ export function CopyButton({ label, text, bare = false }: CopyButtonProps) {
 }
 
 async function write(copied: Copied): Promise<void> {
-  if (typeof copied === 'string') return navigator.clipboard.writeText(copied)
-  const flavour = (type: string, text: string) => new Blob([text], { type })
+  if (typeof copied === 'string') return navigator.clipboard.writeText(seenText(copied))
+  const flavour = (type: string, text: string) => new Blob([seenText(text)], { type })
   await navigator.clipboard.write([
     new ClipboardItem({
       'text/plain': flavour('text/plain', copied.plain),

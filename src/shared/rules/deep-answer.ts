@@ -4,6 +4,7 @@ import type {
   DeepSynthesis,
   KeptObjection,
   SynthesisReview,
+  SynthesisRevision,
 } from '../question/answer/deep-synthesis'
 import type { Summary } from '../question/answer/first-answer'
 import type { VersionState } from '../question/version-state'
@@ -129,11 +130,9 @@ export function keptReview(
   review: SynthesisReview | null | undefined,
 ): SynthesisReview | null {
   if (!review || revision?.kept === undefined || review.textHash !== revision.of) return null
-  const { kept, paragraphs, items = [], summary, news, decisionConditions } = revision
-  const isSameText = paragraphs.length + items.length === 0 && !summary && !news && !decisionConditions
-  if (isSameText) return review
+  if (!changesText(revision)) return review
   const { newFacts, changedConditions, disagreementAsConsensus, depthLost } = review
-  const isKept = (item: string) => keptAmong([item], kept).length > 0
+  const isKept = (item: string) => keptAmong([item], revision.kept).length > 0
   return {
     ...review,
     newFacts: newFacts.filter(isKept),
@@ -182,6 +181,21 @@ function beginsWith(objection: string, beginning: string): boolean {
   const [words, first] = [wordsIn(objection), wordsIn(beginning)]
   const splitsFigure = /\d$/.test(first) && /^ \d/.test(words.slice(first.length))
   return first !== '' && `${words} `.startsWith(`${first} `) && !splitsFigure
+}
+
+function changesText(revision: SynthesisRevision): boolean {
+  const { paragraphs, items = [], summary, news, decisionConditions } = revision
+  return paragraphs.length + items.length > 0 || Boolean(summary || news || decisionConditions)
+}
+
+/** What the other seat made of the very text that is read: an objection to an earlier one may stand, and no more be checked. */
+export function reviewOfText(
+  { synthesis, reviews }: VersionState,
+  { review }: DeepAnswer,
+): DeepAnswer['review'] {
+  const revision = synthesis?.revision
+  const isOfEarlier = revision !== undefined && reviews.at(-1)?.textHash === revision.of
+  return isOfEarlier && changesText(revision) ? 'missing' : review
 }
 
 export function reviewIsClean(review: SynthesisReview): boolean {

@@ -3,7 +3,7 @@ import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { organisedAnswer } from '../../../shared/rules/deep-answer'
+import { organisedAnswer, reviewOfText } from '../../../shared/rules/deep-answer'
 import { reversalsOf } from '../../../shared/rules/dispute/changes/coming-round'
 import { hasSpoken } from '../../../shared/rules/dispute/changes/proposed'
 import { bringsItsWords, isBesideText, type Point } from '../../../shared/rules/dispute/notes/points'
@@ -108,12 +108,9 @@ function isBeingChecked(view: QuestionView, version: VersionState): boolean {
   return isDeep && isRunningVersion(view, version) && stageOf(view, version) === 'checking'
 }
 
-function deepMakers(
-  t: Translate,
-  view: QuestionView,
-  version: VersionState,
-  { organizer, reviewer: reviewing, review, reservations }: DeepAnswer,
-): Makers {
+function deepMakers(t: Translate, view: QuestionView, version: VersionState, answer: DeepAnswer): Makers {
+  const { organizer, reviewer: reviewing, reservations } = answer
+  const review = reviewOfText(version, answer)
   const owner = seatProduct(view, version, organizer, 'organize')
   const reviewer = seatProduct(view, version, reviewing, 'review')
   if (review === 'missing' && isRunningVersion(view, version))

@@ -19,6 +19,8 @@ function copied(page: string): string | undefined {
   return given.get('text/html')
 }
 
+const UNSEEN = '\u{e0070}\u{e0061}\u{e0079}'
+
 test.each([
   [
     'bold words and web links, without the look',
@@ -43,6 +45,7 @@ test.each([
     '<table><tbody><tr><td>2</td><td></td><td>3</td></tr></tbody></table>',
   ],
   ['the lines of a message', '<p class="bubble">|a\nb|</p>', 'a<br>b'],
+  ['no letters that nobody sees', `<p>|Rest${UNSEEN}.|</p>`, 'Rest.'],
 ])('copies %s', (_, page, html) => {
   expect(copied(page)).toBe(html)
 })

@@ -2,6 +2,7 @@
  * Copies selected text as a letter can take it. By itself the browser copies the window's look along, such as white
  * letters on a dark ground.
  */
+import { seenText } from './seen-text'
 
 /** What no selection shows as selected. */
 const LEFT_OUT = 'button, summary, nav, svg, .spoken, .origin, .tag, .answer-page__line'
@@ -15,8 +16,8 @@ export function copySelectionPlainly(): () => void {
     const selection = getSelection()
     const isInField = target instanceof Element && target.matches('input, textarea')
     if (isInField || !clipboardData || !selection || selection.isCollapsed) return
-    clipboardData.setData('text/plain', String(selection))
-    clipboardData.setData('text/html', plainHtml(selection.getRangeAt(0)))
+    clipboardData.setData('text/plain', seenText(String(selection)))
+    clipboardData.setData('text/html', seenText(plainHtml(selection.getRangeAt(0))))
     event.preventDefault()
   }
   document.addEventListener('copy', onCopy)

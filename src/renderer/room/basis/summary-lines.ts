@@ -3,7 +3,7 @@ import type { CheckFinding, CrossCheckRecord } from '../../../shared/question/ch
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { standsAsWritten } from '../../../shared/rules/deep-answer'
+import { reviewOfText, standsAsWritten } from '../../../shared/rules/deep-answer'
 import { otherDecision, reversalsOf } from '../../../shared/rules/dispute/changes/coming-round'
 import { allFindings, COUNTED_VERDICTS } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { asAnswered } from '../../answer/model/as-answered'
@@ -157,8 +157,9 @@ export function writingLine(t: Translate, view: QuestionView, version: VersionSt
     }
     case 'deep': {
       const who = { org, rev: seatProduct(view, version, answer.reviewer, 'review') }
-      if (answer.review === 'approved') return t('chat.summary.writingDeepApproved', who)
-      if (answer.review === 'missing') return t('chat.summary.writingDeepMissing', who)
+      const review = reviewOfText(version, answer)
+      if (review === 'approved') return t('chat.summary.writingDeepApproved', who)
+      if (review === 'missing') return t('chat.summary.writingDeepMissing', who)
       return t('chat.summary.writingDeepOpen', { ...who, n: answer.reservations.length })
     }
   }

@@ -1,7 +1,7 @@
 /** The line above an answer that says how it came about, and how far it was checked. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { standsAsWritten } from '../../../../shared/rules/deep-answer'
+import { reviewOfText, standsAsWritten } from '../../../../shared/rules/deep-answer'
 import { templateSeatName } from '../../../answer/model/seats'
 import { adoptedStatements, isClaimless } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
@@ -26,7 +26,7 @@ export function byLine(t: Translate, view: QuestionView, version: VersionState):
       : t('chat.by.quickHostDefault', { claim })
   }
 
-  switch (answer.review) {
+  switch (reviewOfText(version, answer)) {
     case 'approved': {
       const rev = templateSeatName(view, version, answer.reviewer, 'review')
       return t('chat.by.deep', { org, rev, n: new Set(answer.citedSourceIds).size })

@@ -675,6 +675,28 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   expect(copied).toContain(`${disagreement?.question} The two disagree. ${disagreement?.settledBy}\n`)
 })
 
+it.each([
+  ['was changed after its last review', {}, 'GPT did not check the final text'],
+  ['stayed as it was', { removeIds: [], insights: [] }, 'GPT has 3 reservations'],
+])('says below a deep text that %s what the other AI has checked', async (_, patch, line) => {
+  const run = new QuestionRun({ tier: 'deep', staging: { revision: true }, questionId: randomUUID() })
+  const newFacts = ['A grant exists.', 'It is loud.']
+  run.script.rewrite({ phase: 'incremental_review' }, (reply) => ({ ...reply, newFacts }))
+  run.script.rewrite({ phase: 'revise' }, (reply) => ({
+    ...reply,
+    ...patch,
+    kept: [{ objection: newFacts[0], reason: 'It ended in May.' }],
+  }))
+  const writer = run.script.hold({ phase: 'revise' })
+  await run.start()
+  run.script.fail({ phase: 'incremental_review' })
+  writer.open()
+  await run.pass(0)
+  expect(run.version.answer).toMatchObject({ review: 'open_items' })
+  const { text } = show(run.view())
+  expect(text('__line')).toContain(line)
+})
+
 it('reads a deep reply that came in paragraphs like every other, with the rest behind its line', async () => {
   const run = new QuestionRun({ tier: 'deep', kind: 'choice', questionId: randomUUID() })
   run.script.rewrite({ phase: 'organize', times: 1 }, () => ({}))
