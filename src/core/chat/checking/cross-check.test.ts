@@ -52,7 +52,7 @@ test('a reply that does not fit its form gives no check', () => {
 })
 
 test('a change is kept once with all its claims, and with its reason alone when it names no passage; it costs no other change', () => {
-  const none = { claimIds: [], ownClaimIds: [], quote: null }
+  const none = { isRisky: false, claimIds: [], ownClaimIds: [], quote: null }
   const sound = { passage: '260', text: '240', reason: 'Miscounted.' }
   const other = { ...sound, passage: '380' }
   const grounds = { claimIds: ['B.c1.v1', 'C9'], ownClaimIds: ['A.c1.v1', 'B.c1.v1'] }
@@ -70,6 +70,7 @@ test('a change is kept once with all its claims, and with its reason alone when 
     { passage: '', text: '', reason: 'Ask the landlord first.', ...none },
     {
       ...sound,
+      isRisky: false,
       claimIds: ['B.c1.v1', 'B.c2.v1'],
       ownClaimIds: ['A.c1.v1'],
       quote: { sourceId: 'S1', text: 'So.' },

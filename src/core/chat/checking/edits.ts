@@ -125,9 +125,9 @@ export function withGrounds(
 /** Whether words of its own answer that a seat calls wrong too stand there, and don't say already what is right. */
 function isMistaken(words: string, edit: AnswerEdit, timesInOwn: (words: string) => number): boolean {
   const { gone, fresh } = differenceOf(edit)
-  // What "not open" becomes stands in it already.
-  const isRight = says(words, fresh) && (!says(gone, fresh) || says(fresh, words))
-  return timesInOwn(words) > 0 && !isRight
+  // "2.5 ml to 5 ml" says both, but "not open" does not say "open", nor the other way round.
+  const rest = says(gone, fresh) ? words : words.replaceAll(fresh, ' ')
+  return timesInOwn(words) > 0 && (!says(words, fresh) || says(rest, gone))
 }
 
 function writtenIn(answer: FirstAnswer): string {

@@ -126,9 +126,9 @@ function standOf(
     return { status: t('chat.tpl.decidesOtherwise'), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
   const isClaim = (point: Point) => point.kind === 'claim' && point.slot === slot && point.isOpen
-  // Nor could both be asked about all that was put right.
-  const isUnsettled = (edit: ShownEdit) => !IN_TEXT.has(edit.kind) || !hasSpoken(edit)
-  if (edits.some(isUnsettled) || points.some(isClaim))
+  // Nor could it be asked about all that its author has put right.
+  const isUnheard = (edit: ShownEdit) => edit.isOwn && !hasSpoken(edit)
+  if (edits.some((edit) => !IN_TEXT.has(edit.kind) || isUnheard(edit)) || points.some(isClaim))
     return { status: t('chat.tpl.agreesInPart'), warn: true }
   const isChanged = stand === 'agreed' && edits.some(({ isOwn }) => !isOwn)
   return { status: isChanged ? t('chat.tpl.agreesWithChanges') : standText(t, stand), warn: false }

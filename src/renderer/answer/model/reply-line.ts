@@ -71,7 +71,9 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const points = heldPoints(view, version)
   const open = points.filter(({ isOpen }) => isOpen)
   // What both would change and has no place in the text is no dispute, but the text is no better for it.
-  const n = open.length || points.filter((point) => point.kind === 'change' && isBesideText(point)).length
+  const isUnplaced = (point: Point) =>
+    point.kind === 'change' && isBesideText(point) && point.edit.isOwn !== true
+  const n = open.length || points.filter(isUnplaced).length
   if (n > 0) {
     // Where the other check is missing, nobody was asked.
     const isHeard =

@@ -3,7 +3,7 @@ import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { differenceOf } from '../../../shared/rules/dispute/changes/difference'
+import { differenceOf, says } from '../../../shared/rules/dispute/changes/difference'
 import { changedWords } from '../../../shared/rules/dispute/notes/gone-words'
 import { bySentence, type EditedSentence } from '../../../shared/rules/dispute/reply/edited-sentences'
 import { editedReply } from '../../../shared/rules/dispute/reply/edits'
@@ -16,7 +16,7 @@ const BEFORE_MAX = 100
 
 type DraftWishes = {
   readonly lines: readonly string[]
-  /** The other seat would not only add to the draft, and its author would not change the same. */
+  /** The other seat would not only add to the draft, and its author would keep the words that go. */
   readonly differ: boolean
 }
 
@@ -39,8 +39,16 @@ export function draftWishes(
     sentences.flatMap((sentence) => wishLine(t, seatProduct(view, version, by, 'check'), sentence))
   return {
     lines: [...linesOf(otherSlot(slot), bySentence(others)), ...linesOf(slot, byAuthor)],
-    differ: others.some((edit) => !alike.includes(edit) && differenceOf(edit).gone !== ''),
+    differ: others.some((edit) => {
+      const { gone } = differenceOf(edit)
+      const isChangedToo = own.some((each) => haveSameWords(differenceOf(each).gone, gone))
+      return gone !== '' && !alike.includes(edit) && !isChangedToo
+    }),
   }
+}
+
+function haveSameWords(one: string, other: string): boolean {
+  return says(one, other) || says(other, one)
 }
 
 /** The one may take more of the sentence into its change than the other. */

@@ -122,8 +122,8 @@ export const DETAIL_TEXTS = {
     },
     quick: {
       both: ['Both say so', '两家都这么说'],
-      corrected: ['Corrected by {{reviewer}}', '{{reviewer}} 已更正'],
-      amended: ['Corrected by {{seat}}', '{{seat}} 已更正'],
+      corrected: ['Was wrong: corrected by {{reviewer}}', '原先有误，{{reviewer}} 已更正'],
+      amended: ['Was wrong: corrected by {{seat}}', '原先有误，{{seat}} 已更正'],
       correctedGroup: ['Corrected', '已更正'],
       droppedGroup: ['Not in the answer', '未写进回答'],
       dropped: [

@@ -20,21 +20,22 @@ const REVIEW_LINE = [
 
 /** The user reads one of the two quick answers, with what the other seat changed in it and its author agreed to. */
 const EDITS = [
-  'edits change the answer itself: text takes the place of passage.',
+  'edits: in the answer itself, text takes the place of passage.',
   'passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole.',
-  'text fits in there in form and tone, with no word about the change, and is short and clear by itself: the user may read it with its reason in a small line.',
-  'reason tells the user why, not what to do, in one short sentence, with the figure, rule or cause by which they can see it for themselves, and names what it speaks of.',
+  'text fits in there in form and tone, with no word about the change, short and clear by itself: the user may read it in a small line.',
+  'reason tells the user why, not what to do, in one short sentence, with the figure, rule or cause that shows it, and names what it speaks of.',
+  'isRisky: whether this user could come to harm, be fined or lose much by going by passage.',
   'Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
   'Each edit puts one fact right, with the words that hang on it, such as the "Yes" before it; what stands further on and no longer fits gets an edit too, with the same reason word for word.',
-  'Two wrong facts in a sentence get an edit each, since one of them may be taken alone.',
+  'Two wrong facts in a sentence get an edit each.',
   'An amount that may be taken or paid in part by now is given in all ("7 units in all").',
-  'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and that the answer repeats; a figure that is near enough for them stays.',
+  'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and the answer repeats; a figure that is near enough for them stays.',
   'ownPassage: the words of ownAnswer.summary that make the same mistake, copied too, or null.',
-  'Put right in the same way what you now see to be wrong there, with isOwn true.',
+  'Put right in the same way, with isOwn true, all that you now see to be wrong there.',
   'Add what is missing only where it would change what this user does, at most two things: a caution, a better way with its reason, or what others advise where experts differ on what is safe.',
   'passage is then the words that it belongs behind, and text repeats them and goes on.',
   'Most answers need no edit: where you would only decide otherwise, sound advice stays as it is.',
-  'Each edit says what it rests on: claimIds are the claims that it puts right, ownClaimIds those of ownAnswer that say its new words or that these rest on, and quote is the sentence or the row of a fetched page or a file that proves them, whole and copied character for character ({sourceId, text}), or null.',
+  'claimIds: the claims that it puts right; ownClaimIds: those of ownAnswer that say its new words or that these rest on; quote: the whole sentence or row of a page or file that proves them, copied character for character ({sourceId, text}), or null.',
 ].join(' ')
 
 const BETTER = [

@@ -45,8 +45,8 @@ const LAST_WORD_LINES = Object.freeze([
     'In words, whatever you decide, news is null to keep that sentence, else the sentence as it should read.',
   ].join(' '),
   [
-    'better: which of the two replies this user should read, each with those of its changes that you call right: "other" for otherDraft, or null for draft and where they are equally good.',
-    'The better one says nothing wrong, first what they need, then all that matters and little else.',
+    'better: which reply this user should read: "other" for otherDraft, as if all that you see to be wrong in it were put right, or null for draft, with those changes alone that you call right, and where they are equally good.',
+    'The better one is right, and says first what they need, then little else.',
   ].join(' '),
 ])
 

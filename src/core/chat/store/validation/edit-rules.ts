@@ -20,6 +20,7 @@ export const edit: Shape<AnswerEdit> = {
   text,
   reason: text,
   news: optional(nullable(text)),
+  isRisky: optional(boolean),
   claimIds: optional(texts),
   ownClaimIds: optional(texts),
   isOwn: optional(boolean),

@@ -6,6 +6,7 @@ import {
 } from '../../../../../test/support/questions/corrected-question'
 import { withoutDoubts } from '../../../markdown/doubt-lines'
 import { faultsOfDraft } from '../notes/draft-faults'
+import { pointsBelow, pointsHeld } from '../notes/points'
 import { settledTargets } from '../notes/settled'
 import { leadingReplies } from '../reply/leading-reply'
 
@@ -127,6 +128,25 @@ it.each<
     // The other view stands beside what stays.
     expect(reply.replace(' (GPT: 2026)', '')).toBe(read)
   }
+})
+
+const ENDS = { passage: 'runs out', text: 'ends', claimIds: ['A.c1.v1'] }
+
+it.each([
+  ['both correct the same words, each in its own', [PROVEN], { text: 'of this year' }, RIGHT, undefined],
+  ['the one that was asked has spoken of another change alone', [ENDS, PROVEN], {}, WRONG, 1],
+])('where a page speaks for a change, and %s', async (_, edits, own, read, said) => {
+  const run = correctedQuestion(
+    { says: WRONG, ...('text' in own && { ownEdits: [{ ...YEAR, ...own }] }) },
+    { says: 'Ask at the desk.', calls: { 'A.c1.v1': 'incorrect' }, edits: [...edits] },
+    { pages: PAGES },
+  )
+  if (said) {
+    run.script.rewrite({ phase: 'source_confirm' }, () => ({ words: [{ number: said, right: 'passage' }] }))
+  } else run.script.hold({ phase: 'source_confirm' })
+  await run.start()
+  await run.pass(90_000)
+  expect(readOf(run)[0][0]?.replace(' (GPT: 2026)', '')).toBe(read)
 })
 
 const LASTS = { says: 'The pass is good until 2026.', claims: ['The pass is good until 2026.'] }
@@ -262,6 +282,49 @@ it.each<[what: string, a: Part, b: Part, read: readonly [slot: string, says: str
     ['B', 'It costs 100 € to visit.'],
   ],
   [
+    'forgets its own, which says what is right beside the mistake',
+    {
+      ...BOTH_WRONG,
+      says: 'Give 2.5 ml to 5 ml.',
+      edits: [{ ...DEARER, passage: '5 ml', text: '2.5 ml', ownPassage: '2.5 ml to 5 ml' }],
+    },
+    { says: 'Give 5 ml.' },
+    ['B', 'Give 2.5 ml.'],
+  ],
+  [
+    'forgets its own, where the other one has it in bold',
+    {
+      ...BOTH_WRONG,
+      edits: [{ ...DEARER, passage: '**50 €**', text: '**100 €**', ownPassage: '50 €' }],
+    },
+    { says: 'It costs **50 €** to cancel.' },
+    ['B', 'It costs **100 €** to cancel.'],
+  ],
+  [
+    'forgets its own, of which the other one says only that it could do harm',
+    {
+      ...BOTH_WRONG,
+      edits: [{ ...DEARER, ownPassage: '50 €', word: 'passage', risky: 'passage' }],
+    },
+    { says: 'It costs 50 € to cancel.' },
+    ['B', 'It costs 100 € to cancel.'],
+  ],
+  [
+    'forgets its own, which both would have the user read',
+    {
+      ...BOTH_WRONG,
+      says: 'Cancel by letter, and keep a copy. It costs 50 €.',
+      edits: [{ ...DEARER, ownPassage: '50 €' }],
+    },
+    {
+      says: 'Look it up. It costs 50 €.',
+      better: 'other',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: 'a copy', text: 'two copies', claimIds: A1 }],
+    },
+    ['A', 'Cancel by letter, and keep two copies. It costs 50 €.'],
+  ],
+  [
     'has it put right by the other one, in bold',
     {
       ...BOTH_WRONG,
@@ -331,7 +394,7 @@ it.each<[what: string, a: Part, b: Part, read: readonly [slot: string, says: str
   const run = correctedQuestion(a, b)
   await run.engine.run()
   const [reply] = leadingReplies(run.version)
-  expect([reply?.slot, reply?.summary.lead]).toEqual(read)
+  expect([reply?.slot, withoutDoubts(reply?.summary.lead ?? '')]).toEqual(read)
 })
 
 it.each([
@@ -518,6 +581,17 @@ it.each<[what: string, says: string, own: object, change: object, read: string]>
     'Cancelling is 100 € for each of you.',
   ],
   [
+    'stays as a sentence of its own where one word before it changes',
+    'Give it on Monday with food.',
+    {
+      passage: 'Give it on Monday with food.',
+      text: 'Give it on Monday with food. Never give it with milk.',
+      claimIds: A1,
+    },
+    { passage: 'Monday', text: 'Tuesday', claimIds: A1 },
+    'Give it on Tuesday with food. Never give it with milk.',
+  ],
+  [
     'stays beside what the other one adds',
     'Keep it cool.',
     { passage: 'Keep it cool.', text: 'Keep it cool. Shake it before use.', claimIds: A1 },
@@ -531,6 +605,20 @@ it.each<[what: string, says: string, own: object, change: object, read: string]>
   )
   await run.engine.run()
   expect(readOf(run)[0]).toEqual([read])
+})
+
+it('a warning that has lost the words behind which it stood is told below the reply', async () => {
+  const passage = 'Open the filter at the bottom'
+  const own = { passage, text: `${passage}, unless it is hot`, reason: 'It scalds.', news: 'Let it cool.' }
+  const edits = [{ passage, text: 'Pull out the thin hose', claimIds: A1 }]
+  const run = correctedQuestion(
+    { says: `${passage}.`, ownEdits: [own] },
+    { says: 'Ask.', calls: { 'A.c1.v1': 'incorrect' }, edits },
+  )
+  await run.engine.run()
+  expect(readOf(run)[0]).toEqual(['Pull out the thin hose.'])
+  expect(pointsBelow(pointsHeld(run.version))).toMatchObject([{ edit: { reason: 'It scalds.' } }])
+  expect(faultsOfDraft(run.version, 'A', false)).toMatchObject([{ news: 'Let it cool.' }])
 })
 
 const EXTRA = { passage: '2 tablets', claimIds: A1 }

@@ -9,7 +9,7 @@ import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { isContested } from '../verdicts/check-verdicts'
 import { differenceOf, says } from './difference'
 import { altersGround, bringingIn, oppositionIn } from './facts'
-import { areAllHeard, changesOf, hasSpoken, objectionsTo, proposalsOf } from './proposed'
+import { areAllHeard, hasSpoken, objectionsTo, proposalsOf } from './proposed'
 import { remembered } from './remembered'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
@@ -61,23 +61,12 @@ export function leftInOwn<Edit extends AnswerEdit>(
 
 /** All that the seat proposes for the two replies. */
 function settledProposals(version: VersionState, proposer: SeatSlot) {
-  const edits = proposalsOf(version, proposer)
   const isDecided = areAllHeard(version)
-  const opposed = oppositionIn(version)
-  /** What the proposer says of the same matter in its own reply. */
-  const otherSays = (edit: AnswerEdit, harm: 'isRisky' | 'isTextRisky') => {
-    const saying = changesOf(version, proposer).filter(({ word }) => word?.[harm])
-    const grounds = groundsOf(edit, edits).filter(({ isOwn }) => !isOwn)
-    return !edit.isOwn && grounds.some((ground) => opposed(ground, saying).some(Boolean))
-  }
   const judged = judgedEdits(version, proposer).map(([edit, fate]) => {
     if (edit.word === undefined) return { ...edit, fate }
     // Whoever gave way in vain is told as what it is: not sure.
     const right = edit.word.right === 'text' && fate !== 'agreed' && isDecided ? 'unsure' : edit.word.right
-    const isTextRisky = edit.word.isTextRisky === true || otherSays(edit, 'isRisky')
-    // That the old words could do harm counts on their own author's word alone, or the other one could bring in its own.
-    const isRisky = edit.word.isRisky === true || (isTextRisky && otherSays(edit, 'isTextRisky'))
-    return { ...edit, word: { ...edit.word, right, isRisky, isTextRisky }, fate }
+    return { ...edit, word: { ...edit.word, right }, fate }
   })
   return settledMatters(judged, ({ fate }) => fate === 'refused')
 }
@@ -94,11 +83,16 @@ export function settledMatters<Edit extends AnswerEdit>(
   return edits.map((edit, place) => {
     const matter = matters[place] ?? edit
     if (!edit.word) return edit
-    const words = edits.flatMap((each, at) => (matters[at] === matter && each.word) || [])
-    const isRisky = words.some((word) => word.isRisky)
-    const isTextRisky = words.some((word) => word.isTextRisky)
+    const alike = edits.filter((_, at) => matters[at] === matter)
+    const isRisky = alike.some(({ word }) => word?.isRisky)
+    const isTextRisky = alike.some(({ word }) => word?.isTextRisky)
     const follows = matter === edit ? null : edits.indexOf(matter)
-    return { ...edit, word: { ...edit.word, follows, isRisky, isTextRisky } }
+    const isCalledRisky = alike.some((each) => each.isRisky)
+    return {
+      ...edit,
+      ...(isCalledRisky && { isRisky: true }),
+      word: { ...edit.word, follows, isRisky, isTextRisky },
+    }
   })
 }
 
@@ -136,10 +130,18 @@ const judgedEdits = remembered((version, proposer): readonly (readonly [AnswerEd
   const unfollowed = rivals.filter((rival) => !followed.includes(rival))
   /** Where the other one could not be asked, a page speaks for a change, unless its check speaks against that or its author. */
   const isProven = (edit: AnswerEdit) => {
-    if (hasSpoken(edit) || isContested(version.conclusionChecks?.[proposer]?.mark ?? 'agreed')) return false
+    // Whoever has answered in part was there.
+    if (edits.some((each) => !each.isByBoth && hasSpoken(each))) return false
+    if (!edit.isOwn && isContested(version.conclusionChecks?.[proposer]?.mark ?? 'agreed')) return false
     const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
+    // Whoever changes the same words of the same reply does not uphold them either.
+    const isOfOtherReply = (each: AnswerEdit, rival: AnswerEdit) =>
+      (each.isOwn === true) === (rival.isOwn === true)
     const isOpposed = (each: AnswerEdit) =>
-      opposed(each, rivals).some(Boolean) || objectionsTo(version, otherSlot(proposer), each).length > 0
+      opposed(
+        each,
+        rivals.filter((rival) => isOfOtherReply(each, rival)),
+      ).some(Boolean) || objectionsTo(version, otherSlot(proposer), each).length > 0
     return alike.some(({ quote }) => quote?.found) && !alike.some(isOpposed)
   }
   // What the other author made of its own claim weighs more than what it made of one that names the disputed claim.

@@ -12,6 +12,7 @@ import { says, touchesOn, wordsIn } from '../changes/difference'
 import { isInBeginning } from '../changes/proposed'
 import { matterOf } from '../changes/second-thoughts'
 import { changesOn, isSaidByRefused } from '../changes/whole-objections'
+import { areBothHarmful } from '../reply/disputed-places'
 import { DIFFERING, IN_TEXT } from '../reply/edits'
 import { leadingReplies, type SeatReply, settlingOf } from '../reply/leading-reply'
 import { beginningOf } from '../reply/wishes'
@@ -144,7 +145,7 @@ export function pointsBelow(points: readonly Point[]): readonly Point[] {
     if (!isHarmful(point)) return { ...point, edit, consequences }
     // Words that could do harm are told nowhere but in the detail. Where the old ones could too, the reasons of both speak
     // for themselves, and once.
-    if (!point.edit.word?.isRisky || changes.some(isToldInText)) return []
+    if (!areBothHarmful(point.edit) || changes.some(isToldInText)) return []
     return { ...point, edit: { ...edit, passage: '', text: '' }, consequences: [] }
   })
 }

@@ -135,7 +135,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     const judged = edits ?? editsThatAre('refused', version, slot)
     refused.push(...judged.filter((edit) => !agreed.includes(edit)))
     settle(
-      agreed.flatMap((edit) => acceptedBy(version, edit)),
+      agreed.filter(hasSpoken).flatMap((edit) => acceptedBy(version, edit)),
       'kept',
     )
   }

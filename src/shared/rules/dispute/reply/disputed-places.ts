@@ -5,7 +5,7 @@
 import { besidePassage } from '../../../markdown/beside'
 import type { Changes } from '../../../markdown/changes'
 import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../../markdown/placing'
-import type { EditKind } from '../../../question/checks'
+import type { AnswerEdit, EditKind } from '../../../question/checks'
 import { withoutAddresses } from '../../../web-addresses'
 import { type JudgedEdit, matterOf } from '../changes/second-thoughts'
 
@@ -83,10 +83,16 @@ export function disputedPlaces(
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
     // Under the author's own careful version a line would only say it again, or talk the reader out of it.
-    if (isTold || (isTextRisky && !isRisky)) return { ...disputed, kind: 'open', told: null }
+    if (isTold || (isTextRisky && !areBothHarmful(matter))) return { ...disputed, kind: 'open', told: null }
     const isOwnStep = first && (isCareful || (!isTextRisky && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
   })
+}
+
+/** Whether going by either version could do harm: then nobody may read the one without hearing of the other. */
+export function areBothHarmful({ isRisky, word }: Pick<AnswerEdit, 'isRisky' | 'word'>): boolean {
+  // Whoever would change the words may say it of them, but that alone brings its own into no text.
+  return word?.isTextRisky === true && (word.isRisky === true || isRisky === true)
 }
 
 function areSame(one: Placed, other: Placed): boolean {

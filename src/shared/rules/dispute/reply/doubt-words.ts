@@ -18,7 +18,7 @@ const IS_ENDED = /[.!?…:;。！？：；][*~)）"”’“‘」]*$/u
 
 /**
  * What the reviewer would do otherwise, and why. Under its careful version only why; where both versions could do harm, why
- * each of them says what it says.
+ * each of them says what it says, and what to do for whoever has gone by the old one.
  */
 export function viewsOn(
   version: VersionState,
@@ -31,7 +31,12 @@ export function viewsOn(
   const isHarmful = matter.word?.isTextRisky === true
   const views: readonly (readonly [speaker: string, ...said: string[]])[] = [
     [author, isHarmful ? why(matter.word?.reason) : ''],
-    [reviewer, isHarmful || kind === 'careful' ? '' : words, told === 'view' ? why(matter.reason) : ''],
+    [
+      reviewer,
+      isHarmful || kind === 'careful' ? '' : words,
+      told === 'view' ? why(matter.reason) : '',
+      isHarmful ? why(matter.news ?? '') : '',
+    ],
   ]
   const [colon, blank, stop] = isChinese ? ['：', '', '。'] : [': ', ' ', '.']
   return views.flatMap(([speaker, ...said]) => {

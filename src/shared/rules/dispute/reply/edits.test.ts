@@ -639,16 +639,18 @@ it('leaves the words of the author where both versions of a matter could do harm
   )
 })
 
-it('leaves the words of the author where those of the other one could do harm too', () => {
-  const first = ['Copy it first', 'Swap it first', 'passage', RISKY] as const
-  const rival = ['Swap it first', 'Copy it first', 'passage', RISKY] as const
-  const version = checkedAnswers(
-    { says: 'Copy it first.', edits: [rival] },
-    { says: 'Well: Swap it first.', edits: [first] },
-  )
-  expect(seen(editedReply(version, 'A', VOICES).summary.lead)).toBe(
-    'Copy it first.\n\n▲ Claude: because.  \nGPT: why.',
-  )
+it.each([
+  ['its author alone', {}, 'Give him 25 ml.'],
+  [
+    'both, each of the other version',
+    { isRisky: true, news: "If you've given 25 ml, call the poison line." },
+    "Give him 25 ml.\n\n▲ Claude: because.  \nGPT: why. If you've given 25 ml, call the poison line.",
+  ],
+])('tells of harm that is seen by %s, and leaves the words of the author', (_, said, read) => {
+  const word = { right: 'passage', reason: 'because', follows: null, isTextRisky: true } as const
+  const change = ['25 ml', '5 ml', 'passage', { ...said, word }] as const
+  const version = checkedAnswers({ says: 'Give him 25 ml.' }, { says: 'Ask first.', edits: [change] })
+  expect(seen(editedReply(version, 'A', VOICES).summary.lead)).toBe(read)
 })
 
 it.each<[what: string, says: string, edits: readonly Proposed[], read: string]>([

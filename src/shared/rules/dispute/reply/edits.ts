@@ -3,10 +3,11 @@
  * stands there with which nobody comes to harm, and the other view in a small line under it.
  */
 import { Changes } from '../../../markdown/changes'
+import { isStatement } from '../../../markdown/cut-down'
 import { withDoubts } from '../../../markdown/doubt-lines'
 import { areFigures } from '../../../markdown/figures'
 import { inSentence } from '../../../markdown/in-sentence'
-import { type Placed, placesFor, spansOf } from '../../../markdown/placing'
+import { beginsSentence, type Placed, placesFor, spansOf } from '../../../markdown/placing'
 import { plainWords, type Sheet, sheetOf } from '../../../markdown/sheet'
 import type { Summary } from '../../../question/answer/first-answer'
 import type { EditKind, ShownEdit } from '../../../question/checks'
@@ -49,7 +50,6 @@ export function editedReply(
 ): EditedReply {
   const { lead, points } = writtenSummary(version, slot)
   const judged = upheldEdits(version, slot)
-  if (judged.length === 0) return { summary: { lead, points }, edits: [] }
   const texts = textsOf({ lead, points })
   const isChinese = writtenIn(texts.join('\n')) === 'zh'
   const sheets = texts.map(sheetOf)
@@ -114,19 +114,23 @@ function enterAgreed(
         says(differenceOf(edit).gone, differenceOf(own.edit).gone) &&
         own.places.some((place) => places.some((other) => overlap(other, place))),
     )
-  // What an author adds behind words of its own would say something else behind other ones.
+  // What an author adds behind words of its own would say something else behind other ones, unless it is a sentence.
   const isAdrift = (own: AgreedEdit) =>
     agreed.some(({ edit, places }) => {
       const { gone, fresh } = differenceOf(edit)
       if (edit.isOwn || gone === '' || areFigures([gone, fresh])) return false
       return own.places.some(
-        ({ isAddition, sheet, whole }) =>
-          isAddition && places.some((place) => overlap({ sheet, ...whole }, withLetterBefore(place))),
+        ({ isAddition, sheet, whole, start, fresh: added }) =>
+          isAddition &&
+          (isStatement(fresh) || !(beginsSentence(sheet.text, start) || /^[.!?。！？]/.test(added))) &&
+          places.some((place) => overlap({ sheet, ...whole }, withLetterBefore(place))),
       )
     })
   return agreed.flatMap((each): readonly EnteredEdit[] => {
     const { edit, places } = each
-    if (edit.isOwn && (isTaken(each) || isAdrift(each))) return []
+    if (edit.isOwn && isTaken(each)) return []
+    // A warning is told below the reply all the same.
+    if (edit.isOwn && isAdrift(each)) return isWarning(edit) ? [{ edit, place: null, kind: 'unplaced' }] : []
     const placed = places.filter((place) => changes.enter(place))
     if (placed.length === 0) {
       const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
@@ -143,24 +147,43 @@ function enterAgreed(
 /** Whether the reply still says in the end what both know to be wrong, and the other one has it right. */
 export function keepsMistake(version: VersionState, slot: SeatSlot): boolean {
   const timesInOther = agreedReply(version, otherSlot(slot)).times
-  return agreedReply(version, slot).left.some((edit) => {
-    const { gone, fresh } = differenceOf(edit)
+  return agreedReply(version, slot).left.some(({ passage, text }) => {
+    const { gone, fresh } = differenceOf({ passage: withoutMarks(passage), text: withoutMarks(text) })
     return fresh === '' ? timesInOther(gone) === 0 : timesInOther(fresh) > 0
   })
 }
 
-/** How often words stand in the reply with all that both agree on in it, and which of that is not. */
+/** How often words stand in the reply with all in it that both accept, and what of that is not in it. */
 const agreedReply = remembered((version, slot) => {
   const sheets = textsOf(writtenSummary(version, slot)).map(sheetOf)
   const changes = new Changes()
-  const { agreed } = placedEdits(upheldEdits(version, slot), sheets)
-  const made = enterAgreed(agreed, sheets, changes, false)
-  const stuck = made.filter(({ edit, kind }) => kind === 'unplaced' && isLeft(edit, made, sheets))
+  const judged = upheldEdits(version, slot)
+  const accepted = judged.map((edit) =>
+    !edit.isAgreed && isAccepted(edit) ? { ...edit, isAgreed: true } : edit,
+  )
+  const made = enterAgreed(placedEdits(accepted, sheets).agreed, sheets, changes, false)
+  const stuck = made.filter(
+    ({ edit, kind }) =>
+      kind === 'unplaced' && judged.includes(edit) && isLeft(spansOf(sheets, edit.passage), made),
+  )
   return {
-    times: timesIn(sheets.map((sheet) => plainWords(sheetOf(changes.textOf(sheet)))).join('\n')),
+    times: timesIn(sheets.map((sheet) => withoutMarks(changes.textOf(sheet))).join('\n')),
     left: [...stuck, ...forgottenIn(version, slot, made, sheets)].map(({ edit }) => edit),
   }
 })
+
+function withoutMarks(text: string): string {
+  return plainWords(sheetOf(text))
+}
+
+function isWarning({ isRisky, news, word }: JudgedEdit): boolean {
+  return isRisky === true || word?.isRisky === true || Boolean(news)
+}
+
+/** Whoever stands by the old words may still say that only they could do harm. */
+function isAccepted({ isAgreed, word }: JudgedEdit): boolean {
+  return isAgreed || (word?.isRisky === true && !word.isTextRisky)
+}
 
 /** Whoever puts the other reply right may name the same mistake in its own, and forget it there. */
 function forgottenIn(
@@ -169,19 +192,25 @@ function forgottenIn(
   made: readonly EnteredEdit[],
   sheets: readonly Sheet[],
 ): readonly EnteredEdit[] {
-  return upheldEdits(version, otherSlot(slot)).flatMap(({ ownPassage, ...edit }) => {
-    if (!edit.isAgreed || edit.isOwn || !ownPassage) return []
-    const own = { ...edit, passage: ownPassage, isOwn: true, claimIds: [], ownClaimIds: [] }
-    if (!isLeft(own, made, sheets)) return []
+  const named = upheldEdits(version, otherSlot(slot)).filter((edit) => !edit.isOwn && edit.ownPassage)
+  return named.flatMap(({ ownPassage: passage = '', ...edit }, at) => {
+    const isNamedBefore = named.slice(0, at).some((other) => other.ownPassage === passage)
+    if (!passage || isNamedBefore || !isAccepted(edit)) return []
+    const whole = spansOf(sheets, passage)
+    // Something else may change in a sentence that is named for a figure.
+    const inWhole = spansOf(sheets, differenceOf(edit).gone).filter((span) =>
+      whole.some(({ sheet, start, end }) => sheet === span.sheet && start <= span.start && span.end <= end),
+    )
+    if (!isLeft(inWhole.length > 0 ? inWhole : whole, made)) return []
+    const own = { ...edit, passage, isOwn: true, claimIds: [], ownClaimIds: [] }
     const [place = null] = placesFor(sheets, own, true)
-    return { edit: own, place, kind: 'unplaced' }
+    return { edit: own, place, kind: edit.isAgreed ? 'unplaced' : 'below' }
   })
 }
 
-/** Whether the words that would go stand there, and no other change has put them right. */
-function isLeft({ passage }: JudgedEdit, entered: readonly EnteredEdit[], sheets: readonly Sheet[]): boolean {
-  const taken = entered.flatMap(({ place, kind }) => (place && kind !== 'unplaced' ? place : []))
-  const places = spansOf(sheets, passage)
+/** Whether the words stand there, and no other change has put them right. */
+function isLeft(places: readonly PlacedWords[], entered: readonly EnteredEdit[]): boolean {
+  const taken = entered.flatMap(({ place, kind }) => (place && IN_TEXT.has(kind) ? place : []))
   return places.length > 0 && !places.some((place) => taken.some((other) => overlap(other, place)))
 }
 
@@ -191,7 +220,7 @@ function isLeft({ passage }: JudgedEdit, entered: readonly EnteredEdit[], sheets
  */
 function stillSaid(entered: readonly EnteredEdit[], sheets: readonly Sheet[]): readonly DisputedPlace[] {
   return entered.flatMap(({ edit, place, kind }) => {
-    if (kind !== 'unplaced' || place === null || !isLeft(edit, entered, sheets)) return []
+    if (IN_TEXT.has(kind) || place === null || !isLeft(spansOf(sheets, edit.passage), entered)) return []
     const places = placesFor(sheets, edit, true)
     return places.map((each) => ({ edit, place: each, matter: edit, kind: 'below', told: 'view' }) as const)
   })

@@ -44,8 +44,8 @@ type Fault = (answer: FirstAnswer) => boolean
 /**
  * The answer comes last whose beginning is disputed and could do harm: who follows the careful one in vain loses little. Then
  * one that lacks what both arrived at, then one whose author gives way to the opposite or is not sure where the other one is,
- * then a refuted one, then one that keeps a mistake which both know and the other one has right. Else the answer leads that
- * the other seat would rather give than its own, then one whose claims all stood, then one that keeps the user's numbering.
+ * then a refuted one. Else the answer leads that the other seat would rather give than its own, then one without a mistake that
+ * both know and only the other one keeps, then one whose claims all stood, then one that keeps the user's numbering.
  */
 function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   const markers = userNumbering(version.snapshot)
@@ -59,13 +59,13 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
       markOf(version, slot) === 'disputed' &&
       isRefuted(version, slot) &&
       !refutesItself(version, otherSlot(slot)),
-    ({ slot }) => keepsMistake(version, slot),
   ]
   // The next message already speaks of the reply that was read.
   if (version.readFrom !== undefined) return grave
   return [
     ...grave,
     ({ slot }) => preferred === otherSlot(slot),
+    ({ slot }) => keepsMistake(version, slot),
     ({ slot }) => !claimsStand(version, slot, first),
     (answer) => !keepsNumbering(summaryOf(answer), markers),
   ]
@@ -264,7 +264,7 @@ export function settlingOf(version: VersionState): string | null {
   if (!areAllHeard(version)) return null
   // The author of the opposite reply wrote it for its own. That one is heard where nobody asked the first.
   const disputed = leadingReplies(version)
-    .map(({ edits }) => edits.filter(({ kind, word }) => DIFFERING.has(kind) && word))
+    .map(({ edits }) => edits.filter((edit) => DIFFERING.has(edit.kind) && hasSpoken(edit)))
     .find((edits) => edits.length > 0)
   const settling = disputed?.filter(({ word }) => word?.settle) ?? []
   const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))

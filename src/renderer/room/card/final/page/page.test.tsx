@@ -563,14 +563,14 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     { B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM])] } },
     {},
     /By Claude, corrected by GPT(?!.*(?:key claim|disagree on)).+changes proposed 1.+Open disagreements None/,
-    /Corrected by GPT(?!.*(?:Still disputed|Neither found))/,
+    /corrected by GPT(?!.*(?:Still disputed|Neither found))/,
   ],
   [
     'the author saw its mistake itself',
     { A: { edits: [edit('Replace it', 'Keep it'), { ...edit('330 m', '324 m', [CLAIM]), isOwn: true }] } },
     {},
     /By Claude, checked by GPT(?!.*(?:key claim|disagree on)).+Open disagreements None/,
-    /GPT-6\.1 Sol agreesWhat Claude changed in the answer.+Claude: I know it so.+Corrected by Claude(?!.*(?:Still disputed|Neither found))/,
+    /GPT-6\.1 Sol agreesWhat Claude changed in the answer.+Claude: I know it so.+corrected by Claude(?!.*(?:Still disputed|Neither found))/,
   ],
   [
     'both saw the same mistake',
@@ -580,7 +580,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     },
     {},
     /By Claude, corrected by GPT.+changes proposed 1.+Open disagreements None/,
-    /What GPT changed in the answer(?!.*What Claude changed).+Corrected by GPT/,
+    /What GPT changed in the answer(?!.*What Claude changed).+corrected by GPT/,
   ],
   [
     'the author refused',
