@@ -3,10 +3,8 @@ import { join } from 'node:path'
 import { describe, expect, it, vi } from 'vitest'
 import { bareView } from '../../../../../test/support/questions/question-view'
 import { sourceRecord } from '../../../../../test/support/questions/stand-in-sources'
-import { crossCheck } from '../../../../../test/support/questions/view-parts'
 import { scratchFolder } from '../../../../../test/support/scratch-folder'
 import type { SourceRecord } from '../../../../shared/question/sources'
-import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { textHash } from '../../answer/synthesis/synthesis-hash'
 import { newVersionState } from '../../version/version-state'
@@ -78,20 +76,6 @@ describe('a stored question', () => {
       resumable: true,
       offers: [],
     })
-  })
-
-  it('has what earlier editions kept apart among the changes of a check', () => {
-    const { assess, view } = stored()
-    const [version] = view.versions
-    const word = { right: 'text', reason: 'So it is.', follows: 1 } as const
-    const edit = { passage: '2027', text: '2026', reason: 'It is printed there.', word }
-    const check = crossCheck('A', { edits: [edit] })
-    const older = { ...version, crossChecks: { A: { ...check, ownEdits: [edit] } } } as VersionState
-    const alone = { ...edit, word: { ...word, follows: null } }
-    // Its author had agreed to it, and nobody else.
-    const unheard = { ...edit, isOwn: true, word: { right: 'unsure', reason: '', follows: null } }
-    const listed = { ...check, edits: [alone, unheard] }
-    expect(assess({ versions: [older] }).versions[0]?.crossChecks).toEqual({ A: listed })
   })
 
   it('may have lost the text of a page', async () => {

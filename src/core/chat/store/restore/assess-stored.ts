@@ -5,7 +5,6 @@ import { endedByRestart } from '../../runner/timing-recorder'
 import { refusalDetail } from '../validation/refusal'
 import { validateCommonSaved, validateCopy } from '../validation/saved-question'
 import { degradedView } from './degraded-view'
-import { withListedEdits } from './listed-edits'
 import { validateCopiedSources, validateLocalMaterials } from './local-files'
 import { asPriced } from './priced-question'
 import type { NoteRefusal } from './refusal-notes'
@@ -27,8 +26,7 @@ export function assessStored(stored: QuestionView, host: StoredAssessHost): Ques
 
   // With every other reason the state itself is sound, and is shown as it is.
   const isSound = reason !== 'state_unreadable' && reason !== 'seat_pair_invalid'
-  const shown = isSound ? withListedEdits(view) : view
-  const refused = { ...shown, run: { ...view.run, notResumableReason: reason, offers: [], resumable: false } }
+  const refused = { ...view, run: { ...view.run, notResumableReason: reason, offers: [], resumable: false } }
   if (isSound) return refused
 
   const degraded = degradedView(view)

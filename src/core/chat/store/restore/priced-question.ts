@@ -6,10 +6,9 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import { seatMeteringOf } from '../../../pricing/seat-metering'
 import { withStoredBounds } from '../../../pricing/stored-usage'
-import { withListedEdits } from './listed-edits'
 
 export function asPriced<View extends QuestionView>(stored: View): View {
-  const view = { ...withListedEdits(stored), timing: withStoredBounds(stored.timing) }
+  const view = { ...stored, timing: withStoredBounds(stored.timing) }
   const last = view.versions.at(-1)
   if (last?.spendHold?.metering !== 'unavailable') return view
   const { questionVersion } = last.snapshot
