@@ -131,7 +131,7 @@ function replacedText(t: Translate, view: QuestionView, version: VersionState): 
   // The draft is still what is read.
   if (isBeingDecided(view, version)) return null
   const first = prelimOf(version)?.slot
-  if (first === undefined || isUpheld(version, first)) return null
+  if (first === undefined || isUpheld(view, version, first)) return null
   if (heldPoints(view, version).some((point) => point.isOpen && isWordedByBoth(point))) return null
   return t('chat.reply.replaced', { seat: seatProduct(view, version, first) })
 }

@@ -17,7 +17,7 @@ const DOUBTED: Part = { ...FOOLED, calls: { 'A.c1.v1': 'conditional' }, news: CH
 const RIGHT: Part = { says: 'Give 5 ml.' }
 const MISTAKEN: Part = {
   says: 'Give 8 ml.',
-  calls: { 'A.c1.v1': 'unsupported' },
+  calls: { 'A.c1.v1': 'unsupported', 'A.conclusion.v1': 'incorrect' },
   news: 'Give 3 ml more.',
   corrects: 'Give 8 ml.',
 }

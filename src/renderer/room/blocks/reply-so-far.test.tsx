@@ -290,12 +290,12 @@ it.each([
 })
 
 /** A deep question with two drafts, held before the answer is made of both. */
-async function afterTwoDrafts(news?: string, written?: string) {
+async function afterTwoDrafts(news: string, written?: string) {
   const run = correctedQuestion(
     { says: 'Yes, take both.' },
     {
       says: 'No, take one.',
-      calls: { 'A.c1.v1': 'incorrect', ...(news && { 'A.conclusion.v1': 'incorrect' }) },
+      calls: { 'A.c1.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
       news,
     },
     { questionId: randomUUID(), tier: 'deep' },
@@ -313,21 +313,30 @@ async function afterTwoDrafts(news?: string, written?: string) {
 
 const SIGN = 'Draft, being checked: wait before you act on it'
 
-it.each([
-  [
-    'tells at once what to do who has followed the first draft',
-    'Call a doctor: together they can kill.',
-    'The first draft may be wrong, says GPT. Call a doctor: together they can kill. See the draft ›',
-  ],
-  ['says nothing above the other draft where the mistake in the first one changes nothing', undefined, ''],
-] as const)('%s, though a deep question goes on', async (_, news, told) => {
-  const { run, reply } = await afterTwoDrafts(news)
+it('tells at once what to do who has followed the first draft, though a deep question goes on', async () => {
+  const { run, reply } = await afterTwoDrafts('Call a doctor.')
+  const told = 'The first draft may be wrong, says GPT. Call a doctor. See the draft ›'
   const replaced = `${SIGN}${told}No, take one.${REPLACED}`
   expect(reply(true)).toBe(replaced)
   // Whoever writes on has the other draft in mind, but may have acted on the first one.
   run.engine.interject('And tomorrow?')
   await run.pass(0)
   expect(reply(true)).toBe(replaced)
+})
+
+it('keeps a deep draft with a wrong detail while the answer is written, but not where none comes', async () => {
+  const run = correctedQuestion(
+    { says: 'Keep it for 12 months.' },
+    { says: 'Keep it for 10 months.', calls: { 'A.c1.v1': 'incorrect' } },
+    { questionId: randomUUID(), tier: 'deep', web: 'off' },
+  )
+  run.script.hold({ phase: 'organize' })
+  await run.start()
+  const reply = replyOf(run)
+  expect(reply(true)).toContain(`${SIGN}Keep it for 12 months.`)
+  expect(reply(true)).not.toContain('chosen over')
+  await stop(run)
+  expect(reply(false)).toMatch(/^Keep it for 10 months\./)
 })
 
 it('says that it was the first of two drafts also above the answer made of both', async () => {

@@ -325,7 +325,12 @@ describe('a later window', () => {
 describe('writing', () => {
   test('writer and reviewer know which draft was read, and what its reader is told', async () => {
     const stream = { lead: 'Rent.', points: [] }
-    const state = { ...checkedVersion('deep'), summaryStreams: { B: stream, A: stream } }
+    const refuted = { slot: 'B', text: 'Rent.', mark: 'disputed', finding: null, findings: [] } as const
+    const state = {
+      ...checkedVersion('deep'),
+      summaryStreams: { B: stream, A: stream },
+      conclusionChecks: { B: refuted },
+    }
     const run = start([{ ...STRUCTURE, news: 'Stop.' }, CLEAN], {}, state)
     await run.result
     const read = run.requests.map(({ analyses, synthesis }) => [

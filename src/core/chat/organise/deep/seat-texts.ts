@@ -3,7 +3,7 @@ import type { FirstAnswer } from '../../../../shared/question/answer/first-answe
 import type { CrossCheckRecord } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
-import { leadingSlot } from '../../../../shared/rules/dispute/reply/leading-reply'
+import { asInView, leadingSlot } from '../../../../shared/rules/dispute/reply/leading-reply'
 import { allFindings } from '../../../../shared/rules/dispute/verdicts/check-verdicts'
 import { summaryOf } from '../../../../shared/rules/summaries'
 import { firstInSight } from '../../../../shared/rules/what-was-read'
@@ -19,7 +19,7 @@ export function seatAnalyses(version: VersionState): SeatAnalysis[] | null {
   const { initial, snapshot } = version
   // After the checks the other draft may have taken the place of the first. What to choose is not said before.
   const isHeldBack = snapshot.outputScope.kind === 'choice'
-  const read = [leadingSlot(version), isHeldBack ? undefined : firstInSight(version)]
+  const read = [leadingSlot(asInView(version)), isHeldBack ? undefined : firstInSight(version)]
   const analyses = present(initial).map((answer) => ({
     slot: answer.slot,
     summary: summaryOf(answer),

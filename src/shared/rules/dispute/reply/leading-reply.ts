@@ -92,12 +92,17 @@ export function leadingSlot(version: VersionState): SeatSlot | undefined {
 
 /**
  * The version with its text as it stands there while it is worked on: a quick draft stays until the answer is finished, since what
- * a check says of it its author can refute.
+ * a check says of it its author can refute, and a deep one as if somebody had written on, unless it was refuted as a whole. The
+ * other draft may have as many wrong details, and the answer is made of both.
  */
 export function asInView(version: VersionState): VersionState {
-  const { snapshot, answer } = version
-  const isDraft = snapshot.tier === 'quick' && answer === null && seatsToHear(version).length > 0
-  return isDraft ? { ...version, checked: null } : version
+  const { snapshot, answer, checked, closedAs, synthesis } = version
+  if (answer !== null || checked === null) return version
+  if (snapshot.tier === 'quick')
+    return seatsToHear(version).length > 0 ? { ...version, checked: null } : version
+  const isLeft = closedAs !== null && closedAs !== 'committed' && synthesis === null
+  const readFrom = version.readFrom ?? firstInSight(version)
+  return isLeft || !readFrom ? version : { ...version, readFrom }
 }
 
 /** Whose draft stood there at that time to be read as a whole. */
