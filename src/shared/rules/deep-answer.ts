@@ -85,9 +85,9 @@ export function unfinishedAnswer(version: VersionState): DeepAnswer | null {
   return answerOf(synthesis, review, { organizer, reviewer: otherSlot(organizer), textHash, revisions })
 }
 
-/** What both AIs' replies were made into, as it is read: also where the version ended before its last check. */
+/** What both AIs' replies were made into: also before its last check, and where the version ended without that. */
 export function writtenAnswer(version: VersionState): DeepAnswer | null {
-  return organisedAnswer(version.answer) ?? (version.closedAs === null ? null : unfinishedAnswer(version))
+  return organisedAnswer(version.answer) ?? unfinishedAnswer(version)
 }
 
 /**

@@ -31,11 +31,27 @@ export function hadSecondDraft(view: QuestionView, version: VersionState): boole
   return snapshot.tier === 'deep' && isDecided && draftOf(view, version)?.slot !== firstDraftSlot(version)
 }
 
+/**
+ * Above a draft that still stands there, as soon as one AI knows better. It is quoted, since the other one may refute it. Of a
+ * second draft first what has to be done about the first.
+ */
+export function faultsSoFar(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
+  const quoted = (draft: 'this' | 'first' | 'either', slot: SeatSlot | undefined) =>
+    told(view, version, faultsOf(version, slot, false), (_, reviewer) =>
+      t(`chat.draft.soFar.${draft}`, { reviewer }),
+    ).map(({ label, news }) => ({ label, news: t('chat.draft.soFar.quoted', { news }) }))
+  const [first, read] = [firstDraftSlot(version), draftOf(view, version)?.slot]
+  if (draftsTold(view, version).length > 1) return quoted('either', first)
+  return [...(first === read ? [] : quoted('first', first)), ...quoted('this', read)]
+}
+
 /** For whoever was there while it was written: until the application closes, nobody else has acted on it. */
 export function faultsAbove(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
   const slot = firstDraftSlot(version)
   if (slot === undefined || !wasReadLive(view, version)) return []
-  if (isBeingAsked(view, version, slot, version.closedAs === 'superseded')) return []
+  // What stood there before somebody wrote on has not been refuted by that.
+  if (isBeingAsked(view, version, slot, version.closedAs === 'superseded'))
+    return faultsSoFar(t, view, version)
   const drafts = draftsTold(view, version)
   const draft = drafts.length > 1 ? 'either' : hadSecondDraft(view, version) ? 'first' : 'only'
   return inWords(t, view, version, faultsReadLive(version), draft)
@@ -88,7 +104,7 @@ function draftsInMind(version: VersionState): readonly SeatSlot[] {
   return [...new Set(drafts.flatMap((slot) => slot ?? []))]
 }
 
-/** Until the one AI has spoken, or can't any more, a quick draft may be right in what the other one calls wrong. */
+/** Until the one AI has spoken, or can't any more, a draft may be right in what the other one calls wrong. */
 function isBeingAsked(
   view: QuestionView,
   version: VersionState,
@@ -96,13 +112,13 @@ function isBeingAsked(
   isAwaited: boolean,
 ): boolean {
   const { snapshot, checked, crossChecks } = version
-  if (snapshot.tier !== 'quick') return false
   const callsOf = (phase: SeatPhase) => phasesOf(view, version).filter((call) => call.phase === phase)
   const isRunning = ({ endedAt }: PhaseRow) => endedAt === null
   if (checked === null) {
     const hasBoth = SEAT_SLOTS.every((slot) => crossChecks[slot] !== undefined)
     return isAwaited && (hasBoth || callsOf('cross_check').some(isRunning))
   }
+  if (snapshot.tier !== 'quick') return false
   const unheard = changesIn(version, slot).filter((edit) => !hasSpoken(edit))
   const judges = new Set(unheard.map(({ isOwn }) => (isOwn ? otherSlot(slot) : slot)))
   return seatsToHear(version).some((judge) => {
@@ -116,8 +132,8 @@ function faultsOf(
   slot: SeatSlot | undefined,
   withRead: boolean,
 ): readonly DraftFault[] {
-  // What to choose is not said before it was checked, but it is while a deep answer is written.
-  const isHeldBack = version.snapshot.outputScope.kind === 'choice' && writtenAnswer(version) === null
+  // What to choose is not said before it was checked.
+  const isHeldBack = version.snapshot.outputScope.kind === 'choice' && version.checked === null
   return slot === undefined || isHeldBack ? [] : faultsOfDraft(version, slot, withRead)
 }
 
@@ -131,15 +147,26 @@ function inWords(
   faults: readonly DraftFault[],
   draft: 'only' | 'either' | 'first' | 'earlier',
 ): Told[] {
-  const told = new Set<string>()
+  return told(view, version, faults, (standing, reviewer) =>
+    t(`chat.draft.${draft}.${standing}`, { reviewer }),
+  )
+}
+
+function told(
+  view: QuestionView,
+  version: VersionState,
+  faults: readonly DraftFault[],
+  labelOf: (standing: DraftFault['standing'], reviewer: string) => string,
+): Told[] {
+  const known = new Set<string>()
   const newsBy = new Map<string, string[]>()
   for (const { news, standing, by } of STANDINGS.flatMap((each) =>
     faults.filter((fault) => fault.standing === each),
   )) {
-    if (told.has(news)) continue
-    told.add(news)
+    if (known.has(news)) continue
+    known.add(news)
     const role = news === writtenAnswer(version)?.news ? 'organize' : 'check'
-    const label = t(`chat.draft.${draft}.${standing}`, { reviewer: seatProduct(view, version, by, role) })
+    const label = labelOf(standing, seatProduct(view, version, by, role))
     newsBy.set(label, [...(newsBy.get(label) ?? []), news])
   }
   return [...newsBy].map(([label, news]) => ({ label, news: news.join(' ') }))

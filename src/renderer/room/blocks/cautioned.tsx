@@ -1,16 +1,15 @@
-/**
- * A reply below what its reader has to know first: that it may still change, and what was wrong with the draft that stood there
- * before.
- */
-import type { ReactNode } from 'react'
+/** A reply below what its reader has to know first: that it may still change, and what is wrong with a draft that they have read. */
+import { type ReactNode, useRef } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { ShowSource } from '../../answer/detail/detail-state'
-import { faultsAbove, hadSecondDraft } from '../../answer/model/draft-faults'
-import { verdictOf } from '../../answer/model/verdict'
+import { revealKey } from '../../answer/draft/frame-store'
+import { draftsTold, faultsAbove, faultsSoFar, hadSecondDraft } from '../../answer/model/draft-faults'
+import { draftOf, verdictOf } from '../../answer/model/verdict'
 import { classNames } from '../../controls/class-names'
 import { useTranslationOf } from '../../texts/i18n'
 import { DraftFaults } from './draft-faults'
+import { useSteadyText } from './use-steady-text'
 import './cautioned.css'
 
 type Props = {
@@ -24,16 +23,29 @@ type Props = {
 
 export function Cautioned({ view, version, isDraft, onCite, children }: Props) {
   const { t, lang } = useTranslationOf(verdictOf(view, version)?.summary.lead ?? version.snapshot.question)
-  // What is held against a draft that still stands there follows it.
-  const faults = isDraft && !hadSecondDraft(view, version) ? [] : faultsAbove(t, view, version)
+  const isUndecided = isDraft && version.answer === null
+  const isOfOther = hadSecondDraft(view, version)
+  const faults = isUndecided
+    ? faultsSoFar(t, view, version)
+    : isDraft && !isOfOther
+      ? []
+      : faultsAbove(t, view, version)
+  const drafts = draftsTold(view, version).filter(
+    (slot) => version.answer !== null || slot !== draftOf(view, version)?.slot,
+  )
+  const frame = useRef<HTMLDivElement>(null)
+  useSteadyText(frame, revealKey(view.questionId, version.snapshot.questionVersion), faults.length > 0)
   return (
-    <div className="cautioned">
-      {isDraft && (
+    <div className="cautioned" ref={frame}>
+      {faults.length > 0 && (
+        <DraftFaults view={view} version={version} faults={faults} drafts={drafts} onCite={onCite} />
+      )}
+      {/* Whoever has to act now must not wait, but for what another draft says. */}
+      {isDraft && (faults.length === 0 || isOfOther) && (
         <p className="draft-sign" lang={lang}>
           {t('chat.reply.isDraft')}
         </p>
       )}
-      {faults.length > 0 && <DraftFaults view={view} version={version} faults={faults} onCite={onCite} />}
       {/* Drawn anew with the box above it, or the browser would hold it in place as well. */}
       <div key={Number(faults.length > 0)} className={classNames('reply', isDraft && 'is-draft')}>
         {children}

@@ -13,6 +13,8 @@ import { ReplySoFar } from './reply-so-far'
 
 afterEach(cleanup)
 
+const SIGN = 'Draft, being checked: wait before you act on it'
+
 const { summaries, points } = storyIn('en')
 
 /** The reply of a run, as it is read at each call, without the button that copies it. */
@@ -58,7 +60,7 @@ it('asks to wait in the language of the draft, whatever the window speaks', asyn
 
 describe('a reply of which only one check is in', () => {
   const says = 'Residents may park for 2 hours.'
-  const draft = `Draft, being checked: wait before you act on it${says}`
+  const draft = `${SIGN}${says}`
   const wrong = { 'A.c1.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' } as const
   const toFour = { passage: '2 hours', text: '4 hours', claimIds: ['A.c1.v1'] }
   const OTHERWISE = 'By Claude; GPT says otherwise on 1 point'
@@ -94,6 +96,93 @@ describe('a reply of which only one check is in', () => {
     void run.engine.continueCheck()
     await run.pass(0)
     expect(reply(true)).toBe(draft)
+  })
+})
+
+describe('whoever reads a draft is warned as soon as one AI knows better', () => {
+  const says = 'Watch him at home.'
+  const CALL = 'Call the poison line now.'
+  const toCall = { passage: 'Watch him at home', text: 'Call the poison line', news: CALL } as const
+  const wrong = { 'A.c1.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' } as const
+  const saidBy = (seat: string) => `This draft may be wrong, says ${seat}: “${CALL}”${says}`
+
+  it.each<
+    [who: string, tier: QuestionTier, seat: string, slot: 'A' | 'B', a: Partial<Part>, b: Partial<Part>]
+  >([
+    ['the other AI', 'quick', 'GPT', 'B', {}, { calls: wrong, edits: [toCall] }],
+    ['the other AI', 'deep', 'GPT', 'B', {}, { calls: wrong, news: CALL }],
+    ['its own author', 'quick', 'Claude', 'A', { ownEdits: [toCall] }, {}],
+    [
+      'its author, who corrects the same in the other draft',
+      'quick',
+      'Claude',
+      'A',
+      {
+        edits: [
+          { passage: 'Wait for him', text: 'Call the poison line', news: CALL, ownPassage: 'Watch him' },
+        ],
+      },
+      {},
+    ],
+  ])('by %s, in a %s question', async (_, tier, seat, slot, a, b) => {
+    const run = correctedQuestion(
+      { says, ...a },
+      { says: 'Wait for him to vomit.', ...b },
+      { tier, web: 'off' },
+    )
+    run.script.hold({ slot: slot === 'A' ? 'B' : 'A', phase: 'cross_check' })
+    await run.start()
+    expect(run.version.checked).toBeNull()
+    expect(replyOf(run)(true)).toBe(saidBy(seat))
+  })
+
+  it.each([
+    ['refutes', 'passage', `${SIGN}${says}`],
+    ['confirms', 'text', saidBy('GPT')],
+  ] as const)('until its author %s that, though the other AI still thinks', async (_, word, told) => {
+    const run = correctedQuestion(
+      { says, edits: [{ passage: 'him', text: 'the boy' }] },
+      { says: 'Call them for him.', edits: [{ ...toCall, word }] },
+      { questionId: randomUUID(), web: 'off' },
+    )
+    const author = run.script.hold({ slot: 'A', phase: 'source_confirm' })
+    run.script.hold({ slot: 'B', phase: 'source_confirm' })
+    await run.start()
+    const reply = replyOf(run)
+    expect(reply(true)).toContain(saidBy('GPT'))
+    author.open()
+    await run.pass(0)
+    expect(reply(true)).toContain(told)
+  })
+
+  it.each([
+    ['the check of the draft’s author refutes the other AI', { 'B.conclusion.v1': 'incorrect' }, 'evidence'],
+    ['whoever writes the answer has nothing to tell', {}, 'incremental_review'],
+  ] as const)('in a deep question until %s', async (_, calls, phase) => {
+    const run = correctedQuestion(
+      { says, calls },
+      {
+        says: 'Call them.',
+        calls: { 'A.c1.v1': 'incorrect', ...(phase === 'evidence' && wrong) },
+        news: CALL,
+      },
+      { questionId: randomUUID(), tier: 'deep', web: 'off' },
+    )
+    run.script.rewrite({ phase: 'organize' }, (given) => ({ ...given, news: null }))
+    const check = run.script.hold({ slot: 'A', phase: 'cross_check' })
+    const organize = run.script.hold({ phase: 'organize' })
+    run.script.hold({ phase: 'incremental_review' })
+    await run.start()
+    const reply = replyOf(run)
+    expect(reply(true)).toBe(saidBy('GPT'))
+    check.open()
+    await run.pass(0)
+    if (phase === 'incremental_review') {
+      expect(reply(true)).toContain(saidBy('GPT'))
+      organize.open()
+      await run.pass(0)
+    }
+    expect(reply(true)).toMatch(new RegExp(`^${SIGN}${says}`))
   })
 })
 
@@ -311,12 +400,10 @@ async function afterTwoDrafts(news: string, written?: string) {
   return { run, reply, organize }
 }
 
-const SIGN = 'Draft, being checked: wait before you act on it'
-
 it('tells at once what to do who has followed the first draft, though a deep question goes on', async () => {
   const { run, reply } = await afterTwoDrafts('Call a doctor.')
-  const told = 'The first draft may be wrong, says GPT. Call a doctor. See the draft ›'
-  const replaced = `${SIGN}${told}No, take one.${REPLACED}`
+  const told = 'The first draft may be wrong, says GPT: “Call a doctor.” See the draft ›'
+  const replaced = `${told}${SIGN}No, take one.${REPLACED}`
   expect(reply(true)).toBe(replaced)
   // Whoever writes on has the other draft in mind, but may have acted on the first one.
   run.engine.interject('And tomorrow?')

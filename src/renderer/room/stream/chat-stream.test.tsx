@@ -363,6 +363,27 @@ test.each([
   expect(textOf('.since-read')).toEqual([told])
 })
 
+test.each([
+  ['finds the other answer right', 'supported', 'GPT on the earlier draft: Wait 2 more hours.\u00a0›'],
+  ['calls the other answer wrong', 'incorrect', ''],
+] as const)('nor against a deep draft, whose author %s', async (_, verdict, told) => {
+  const run = correctedQuestion(
+    { says: 'Give it every 4 hours.', calls: { 'B.conclusion.v1': verdict } },
+    { says: 'Every 6 hours.', calls: { 'A.c1.v1': 'incorrect' }, news: 'Wait 2 more hours.' },
+    { tier: 'deep', web: 'off' },
+  )
+  const check = run.script.hold({ slot: 'A', phase: 'cross_check', questionVersion: 1 })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  await writeOn(run)
+  const update = show(run.view())
+  expect(textOf('.since-read')).toEqual([''])
+  check.open()
+  await run.pass(0)
+  update(run.view())
+  expect(textOf('.since-read')).toEqual([told])
+})
+
 test('whoever writes on while the author of the draft is asked is told to wait, and then what to do', async () => {
   const edits = [{ passage: 'every 4 hours', text: 'every 6 hours', news: 'Wait 2 more hours.' }]
   const run = correctedQuestion({ says: 'Give it every 4 hours.' }, { says: 'Every 6 hours.', edits })

@@ -30,6 +30,13 @@ export const ANSWER_TEXTS = {
       ],
       disputed: ['{{reviewer}} on the earlier draft:', '{{reviewer}} 对先前草稿的意见：'],
     },
+    /** Of one that still stands there: the other AI may refute it. */
+    soFar: {
+      this: ['This draft may be wrong, says {{reviewer}}:', '{{reviewer}} 认为这份草稿可能有误：'],
+      first: ['The first draft may be wrong, says {{reviewer}}:', '{{reviewer}} 认为第一份草稿可能有误：'],
+      either: ['A draft may be wrong, says {{reviewer}}:', '{{reviewer}} 认为有一份草稿可能有误：'],
+      quoted: ['“{{news}}”', '「{{news}}」'],
+    },
     see: ['See the draft ›', '看草稿 ›'],
     hide: ['Hide the draft', '收起草稿'],
   },

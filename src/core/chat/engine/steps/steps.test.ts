@@ -217,14 +217,25 @@ describe('a quick check that called a claim unsupported without seeing a page', 
     expect(run.version.committed).toBe(true)
   })
 
-  test('is put back when that is stopped', async () => {
+  test('is read until the new one is in, also where that is stopped', async () => {
     const { run, arrive, finding } = await blindCheck()
     run.script.hold({ phase: 'cross_check' })
     await arrive()
-    expect(finding()).toBeUndefined()
+    expect(run.calls).toEqual(['B cross_check'])
+    expect(finding()?.verdict).toBe('unsupported')
     run.engine.stop()
     await run.pass(0)
     expect(finding()?.verdict).toBe('unsupported')
+  })
+
+  test('is asked again after the end of the application, too', async () => {
+    const { run, arrive, finding } = await blindCheck()
+    run.script.hold({ phase: 'cross_check' })
+    await arrive()
+    run.restart()
+    await run.engine.continueCheck()
+    expect(run.calls).toContain('B cross_check')
+    expect(finding()?.verdict).toBe('supported')
   })
 
   test('counts as not checked when a message comes first, and the author is asked about its draft', async () => {

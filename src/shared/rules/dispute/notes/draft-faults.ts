@@ -1,7 +1,7 @@
 /**
  * What somebody is told first who has acted on a draft: what to do now, or else what is right. Whoever checked the draft says so
- * itself, since no verdict tells whether its reader would come to harm. It stands above the text that has taken the draft's
- * place or, where they have written on, below their message.
+ * itself, since no verdict tells whether its reader would come to harm. It stands above the draft from the first check on, then
+ * above the text that has taken its place or, where they have written on, below their message.
  */
 import { shortened } from '../../../markdown/quoting'
 import type { AnswerEdit, CheckFinding, ShownEdit } from '../../../question/checks'
@@ -19,9 +19,9 @@ import { changesIn, correctionsOf, hasSpoken, isInBeginning, writtenSummary } fr
 import { leftInOwn } from '../changes/second-thoughts'
 import { sayingWhole } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edits'
-import { leadingReplies } from '../reply/leading-reply'
+import { asInView, leadingReplies } from '../reply/leading-reply'
 import { isContested, refutes } from '../verdicts/check-verdicts'
-import { judgedByOne } from './points'
+import { judgedSoFar } from './points'
 import { claimsLikeWhole, settledTargets } from './settled'
 
 export type DraftFault = {
@@ -41,12 +41,13 @@ const NEWS_MAX = 400
 
 /** `withRead`: also what the reply tells itself, but not to somebody who has written on. */
 export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boolean): readonly DraftFault[] {
-  // Whoever writes a deep answer has weighed all that the checks say of both drafts, but alone it silences nobody.
+  // Whoever writes a deep answer has weighed all that the checks say of both drafts, but without a review it silences nobody for good.
   const written = writtenAnswer(given)
   const isAnswered = written?.reservations.length === (written?.kept ?? []).length
-  if (written?.news || (written?.news === null && written.review !== 'missing' && isAnswered))
+  const isJudged = written?.review !== 'missing' || given.closedAs === null
+  if (written?.news || (written?.news === null && isJudged && isAnswered))
     return faultOf(written.news, written.review === 'approved' ? 'wrong' : 'doubtful', written.organizer)
-  const version = given.checked === null ? judgedByOne(given) : given
+  const version = given.checked === null ? judgedSoFar(given, slot) : given
   if (!version) return []
 
   const draft = draftIn(version, slot)
@@ -55,7 +56,8 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   const faults = [...faultsChanged(draft), ...findings.flatMap((finding) => ofFinding(finding))]
   // What is held against the whole of it alone has no sentence of its own.
   const isToldByChange = edits.some((edit) => draft.isOnWhole(edit) && isOpen(edit))
-  return faults.length > 0 || !whole || isToldByChange ? faults : ofFinding(whole, whole.checkableReason)
+  const isTold = faults.length > 0 || isToldByChange || findings.some((finding) => finding.news)
+  return isTold || !whole ? faults : ofFinding(whole, whole.checkableReason)
 }
 
 type Draft = ReturnType<typeof draftIn>
@@ -63,7 +65,9 @@ type Draft = ReturnType<typeof draftIn>
 /** The draft as it stands by now, with what is held against it. */
 function draftIn(version: VersionState, slot: SeatSlot) {
   const organised = organisedAnswer(version.answer)
-  const [first] = organised ? [] : leadingReplies(version)
+  const [first] = organised
+    ? []
+    : leadingReplies(version.snapshot.tier === 'deep' ? asInView(version) : version)
   const read = first?.slot === slot ? first : undefined
   const { edits } = read ?? editedReply(version, slot, null)
   const settled = settledTargets(version)
@@ -126,13 +130,16 @@ function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft
 /** What the other seat's check found in it. */
 function faultFound(
   { version, slot, organised, isRead, settled }: Draft,
-  { targetClaimId: id, verdict }: CheckFinding,
+  { targetClaimId: id, verdict, news: order }: CheckFinding,
   news: string | undefined,
   withRead: boolean,
 ): readonly DraftFault[] {
   const by = otherSlot(slot)
   const isOfWhole = id === version.conclusionChecks?.[slot]?.finding?.targetClaimId
   if (settled.get(id) === 'kept') return []
+  // Nobody has a last word on a deep check, but the draft's author may have called wrong the answer of whoever made it.
+  const isUnweighed = order !== undefined && !organised
+  if (isUnweighed && isContested(version.conclusionChecks?.[by]?.mark ?? 'agreed')) return []
   // What a deep answer only leaves out need not have been wrong: whoever wrote it names what it has put right.
   const corrected = organised && correctedClaimIds(organised)
   const isPutRight =
@@ -149,7 +156,7 @@ function faultFound(
       ? isInBeginning(version, slot, { passage: deepSummary(version, organised).lead })
       : textClaimIds(organised).has(id)
   if (!isStillSaid) return faultOf(news, 'doubtful', by)
-  return withRead ? faultOf(news, 'disputed', by) : []
+  return withRead || isUnweighed ? faultOf(news, 'disputed', by) : []
 }
 
 function haveSameClaim({ claimIds = [] }: AnswerEdit, other: AnswerEdit): boolean {

@@ -111,15 +111,20 @@ export function judgedByOne(version: VersionState): VersionState | null {
   const { closedAs } = version
   if (closedAs === null || closedAs === 'committed') return null
   const [reply] = leadingReplies(version)
-  const answer = reply && version.initial[reply.slot]
   const check = reply && version.crossChecks[otherSlot(reply.slot)]
-  if (!answer || !check) return null
+  return check ? judgedSoFar({ ...version, crossChecks: { [check.reviewer]: check } }, reply.slot) : null
+}
+
+/** With nothing but the one reply, and what the checks that are in by now say of it. */
+export function judgedSoFar(version: VersionState, slot: SeatSlot): VersionState | null {
+  const { [slot]: answer } = version.initial
+  const { [otherSlot(slot)]: check = null } = version.crossChecks
+  if (!answer) return null
   return {
     ...version,
-    initial: { [answer.slot]: answer },
-    crossChecks: { [check.reviewer]: check },
+    initial: { [slot]: answer },
     checked: markClaims(answer, check),
-    conclusionChecks: { [answer.slot]: checkConclusion(answer, check) },
+    conclusionChecks: { [slot]: checkConclusion(answer, check) },
   }
 }
 

@@ -29,6 +29,13 @@ export function checkSawPages(check: CrossCheckRecord): boolean | null {
   return pagesSeen.get(check) ?? null
 }
 
+/** Two checks that were read back from disk and are not marked yet had waited for pages, and nobody knows which. */
+export function noteWaiting(state: VersionState): void {
+  for (const check of present(state.crossChecks)) {
+    if (checkSawPages(check) === null) pagesSeen.set(check, false)
+  }
+}
+
 /** The reviewers who found something unsupported without a page, in a version that has or expects pages. */
 export function blindChecks(stage: Stage, state: VersionState): SeatSlot[] {
   if (state.snapshot.tier !== 'quick' || !stage.registry.fetchesPages || !stage.isCurrent(state)) return []

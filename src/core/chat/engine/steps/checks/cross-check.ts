@@ -1,5 +1,4 @@
 /** The second step of a pair: asks for the checks that the landing answers did not bring about. */
-import type { CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { lastFailureCause } from '../../../organise/deep/version-memory'
@@ -12,7 +11,7 @@ import type { Landed } from '../landed'
 import { replyShapeOf, takeFormatFailures } from '../legacy-shape'
 import { pendingPages } from '../pages'
 import type { Stage } from '../stage'
-import { blindChecks, hasPages } from './blind-checks'
+import { blindChecks, hasPages, noteWaiting } from './blind-checks'
 import { checkCall, checkMode } from './check-call'
 import { finishChecks } from './finish-checks'
 import { hearSeats } from './last-word'
@@ -26,7 +25,7 @@ export async function crossCheckStep(stage: Stage, state: VersionState): Promise
     await stage.runner.settleOptional(state, pendingPages(stage, state), OWN_SOURCES_WAIT_MS)
     if ((await askMissingChecks(stage, state)) === 'interrupted') return 'interrupted'
     if (withoutCheck(state, SEAT_SLOTS).length > 0) return 'failed'
-  }
+  } else noteWaiting(state)
 
   const blind = blindChecks(stage, state)
   if (blind.length > 0 && !(await stage.runner.settle(state, pendingPages(stage, state), 'cross_check'))) {
@@ -36,20 +35,14 @@ export async function crossCheckStep(stage: Stage, state: VersionState): Promise
     hearSeats(stage, state).catch(() => {})
     return 'done'
   }
-  const setAside = hasPages(stage, state) ? takeChecks(state, blind) : []
-  try {
-    if (setAside.length > 0 && (await askMissingChecks(stage, state)) === 'interrupted') return 'interrupted'
-  } finally {
-    for (const check of setAside) state.crossChecks[check.reviewer] ??= check
+  const isAskedAgain = blind.length > 0 && hasPages(stage, state)
+  if (isAskedAgain) {
+    // What the old ones say of a draft is read until the new ones are in.
+    const calls = await checksBy(stage, state, blind)
+    if ((await runLanding(stage, state, calls)).interrupted) return 'interrupted'
   }
-  await finishChecks(stage, state, setAside.length > 0 ? 'hold' : 'keep')
+  await finishChecks(stage, state, isAskedAgain ? 'hold' : 'keep')
   return 'done'
-}
-
-function takeChecks(state: VersionState, reviewers: readonly SeatSlot[]): CrossCheckRecord[] {
-  const taken = present(state.crossChecks).filter((check) => reviewers.includes(check.reviewer))
-  for (const { reviewer } of taken) delete state.crossChecks[reviewer]
-  return taken
 }
 
 async function askMissingChecks(stage: Stage, state: VersionState): Promise<'done' | 'interrupted'> {
@@ -65,20 +58,26 @@ async function askMissingChecks(stage: Stage, state: VersionState): Promise<'don
 }
 
 /** The calls for those checks of the reviewers that the version lacks. */
-export async function missingChecks(
+export function missingChecks(
   stage: Stage,
   state: VersionState,
   reviewers: readonly SeatSlot[],
 ): Promise<PhaseCall<Landed>[]> {
-  const missing = withoutCheck(state, reviewers).filter((slot) => !hasDeclined(stage, state, slot))
-  if (missing.length === 0) return []
+  return checksBy(stage, state, withoutCheck(state, reviewers))
+}
+
+async function checksBy(
+  stage: Stage,
+  state: VersionState,
+  reviewers: readonly SeatSlot[],
+): Promise<PhaseCall<Landed>[]> {
+  const asked = reviewers.filter((slot) => !hasDeclined(stage, state, slot))
+  if (asked.length === 0) return []
   const named = sourcesNamedIn(state)
   const pages = await stage.registry.seatSources(state.snapshot.questionVersion, { named })
   const mode = checkMode(state)
   const calls = await Promise.all(
-    missing.map((slot) =>
-      checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check')),
-    ),
+    asked.map((slot) => checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check'))),
   )
   return calls.filter((call) => call !== null)
 }
