@@ -9,7 +9,7 @@ import { QuestionRun, type RunSetup } from './question-run'
 
 type Correction = Pick<
   AnswerEdit,
-  'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'ownPassage' | 'quote' | 'news'
+  'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'ownPassage' | 'quote' | 'news' | 'isRisky'
 > & {
   /** What the other seat says of it; it agrees unless told otherwise. */
   readonly word?: AuthorsWord['right']

@@ -93,7 +93,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   })
   const isCorrected = edits.some(({ kind, isOwn }) => kind === 'corrected' && !isOwn)
   // Of some of its words only the one AI and a page have spoken.
-  const isUnheard = edits.some((edit) => IN_TEXT.has(edit.kind) && !hasSpoken(edit))
+  const isUnheard = edits.some((edit) => (IN_TEXT.has(edit.kind) ? !hasSpoken(edit) : edit.isOwn))
   const key = isUnheard ? 'partly' : isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
   const text = t(`chat.reply.${key}`, { owner, reviewer })
   return { text: reversalsOf(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }

@@ -22,10 +22,10 @@ const REVIEW_LINE = [
 const EDITS = [
   'edits: in the answer itself, text takes the place of passage.',
   'passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole.',
-  'text fits in there in form and tone, with no word about the change, short and clear by itself: the user may read it in a small line.',
+  'text fits in there in form and tone, short and clear by itself, with no word about the change.',
   'reason tells the user why, not what to do, in one short sentence, with the figure, rule or cause that shows it, and names what it speaks of.',
   'isRisky: whether this user could come to harm, be fined or lose much by going by passage.',
-  'Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
+  'A link or [S1] behind the old words belongs to passage, and text names the page that says the new ones, or none.',
   'Each edit puts one fact right, with the words that hang on it, such as the "Yes" before it; what stands further on and no longer fits gets an edit too, with the same reason word for word.',
   'Two wrong facts in a sentence get an edit each.',
   'An amount that may be taken or paid in part by now is given in all ("7 units in all").',
@@ -40,15 +40,15 @@ const EDITS = [
 
 const BETTER = [
   'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer) or "other" (peerAnswer), each with your edits in it, or null if they are equally good.',
-  'The better one is right, says first what this user needs, then all that matters and little else.',
+  'The better one is right, and says first what this user needs, then little else.',
 ].join(' ')
 
 const OTHERWISE = [
   'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is better, and by which fact that they have told or can look up, in one short sentence without a new sum, read behind "would decide otherwise:".',
-  'null where you would choose the same one, or where the choice matters little to them.',
+  'null where you would choose the same one, or it matters little to them.',
 ].join(' ')
 
-const ONE_NEWS = 'Of several in one answer with the same reason only the first has any.'
+const ONE_NEWS = 'Of several with the same reason only the first has any.'
 
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */

@@ -27,8 +27,9 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
   const upheld = [otherSlot(slot), slot].flatMap((proposer) => {
     const edits = settledProposals(version, proposer)
     return edits
-      .filter(({ isOwn = false, fate, word }) => {
-        const isLeftOut = isOwn && fate === 'refused' && isDecided && !word?.isRisky
+      .filter(({ isOwn = false, fate, isRisky, word }) => {
+        const isLeftOut =
+          isOwn && fate === 'refused' && isDecided && !word?.isRisky && !(isRisky && word?.isTextRisky)
         return isOwn === (proposer === slot) && fate !== 'takenBack' && !isLeftOut
       })
       .map((edit) => ({ edit, matter: matterOf(edit, edits) }))
@@ -134,13 +135,13 @@ const judgedEdits = remembered((version, proposer): readonly (readonly [AnswerEd
     if (edits.some((each) => !each.isByBoth && hasSpoken(each))) return false
     if (!edit.isOwn && isContested(version.conclusionChecks?.[proposer]?.mark ?? 'agreed')) return false
     const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
-    // Whoever changes the same words of the same reply does not uphold them either.
-    const isOfOtherReply = (each: AnswerEdit, rival: AnswerEdit) =>
-      (each.isOwn === true) === (rival.isOwn === true)
+    // Whoever changes the same words of the same reply does not uphold them either, but may know better which ones are right.
+    const isRival = (each: AnswerEdit, rival: AnswerEdit) =>
+      (each.isOwn === true) === (rival.isOwn === true) || rival.quote?.found === true || hasSpoken(rival)
     const isOpposed = (each: AnswerEdit) =>
       opposed(
         each,
-        rivals.filter((rival) => isOfOtherReply(each, rival)),
+        rivals.filter((rival) => isRival(each, rival)),
       ).some(Boolean) || objectionsTo(version, otherSlot(proposer), each).length > 0
     return alike.some(({ quote }) => quote?.found) && !alike.some(isOpposed)
   }

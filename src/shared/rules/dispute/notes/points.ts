@@ -72,7 +72,7 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
       !point.isOpen || (point.kind === 'change' && isFurtherRisk(version, point, rival.summary))
     const couldHarm = changes.some(
       ({ edit }) =>
-        edit.word?.isTextRisky === true && !edit.word.isRisky && isInBeginning(version, slot, edit),
+        edit.word?.isTextRisky === true && !areBothHarmful(edit) && isInBeginning(version, slot, edit),
     )
     const opposite = { kind: 'rival', slot, isOpen: true, summary: rival.summary, couldHarm } as const
     return [opposite, ...[...onWhole, ...changes].filter(isApart)]

@@ -10,7 +10,7 @@ import { isFact } from '../../claim-nature'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-answer'
 import { textsOf } from '../../summaries'
 import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from '../changes/coming-round'
-import { speaksOf } from '../changes/difference'
+import { says, speaksOf } from '../changes/difference'
 import { changesOf, hasSpoken, writtenSummary } from '../changes/proposed'
 import { editsThatAre, upheldEdits } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
@@ -128,6 +128,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
       ? reply.edits.filter(({ isOwn, kind }) => isOwn && !DIFFERING.has(kind))
       : upheldEdits(version, slot).filter(({ isOwn, isAgreed }) => isOwn && isAgreed)
     changed.push([claimsOf(own), 'amended'])
+    if (!reply) changed.push([claimsMistaken(version, slot), 'amended'])
     // A change without a place in the text is agreed to all the same.
     const inReply = edits?.filter(({ kind }) => !DIFFERING.has(kind))
     const agreed = inReply ?? agreedEdits(version, slot)
@@ -150,6 +151,17 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
   // A claim that says two things may have been put right in one of them.
   for (const id of claimsOf(refused)) settled.delete(id)
   return settled
+}
+
+/** Those of a reply that is not read in which its author has seen a mistake that it put right in the other one. */
+function claimsMistaken(version: VersionState, slot: SeatSlot): readonly string[] {
+  const mistakes = editsThatAre('agreed', version, otherSlot(slot)).flatMap(
+    ({ ownPassage }) => ownPassage || [],
+  )
+  const claims = version.initial[slot]?.claims ?? []
+  return claims
+    .filter(({ text }) => mistakes.some((words) => says(text, words)))
+    .map(({ claimId }) => claimId)
 }
 
 /** Whoever finds a claim of the other seat wrong stands by none of its own that says the same, unless that is read. */

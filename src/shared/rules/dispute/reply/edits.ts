@@ -3,7 +3,6 @@
  * stands there with which nobody comes to harm, and the other view in a small line under it.
  */
 import { Changes } from '../../../markdown/changes'
-import { isStatement } from '../../../markdown/cut-down'
 import { withDoubts } from '../../../markdown/doubt-lines'
 import { areFigures } from '../../../markdown/figures'
 import { inSentence } from '../../../markdown/in-sentence'
@@ -19,7 +18,7 @@ import { writtenIn } from '../../written-in'
 import { differenceOf, says, timesIn } from '../changes/difference'
 import { areAllHeard, changesIn, isInBeginning, writtenSummary } from '../changes/proposed'
 import { remembered } from '../changes/remembered'
-import { type JudgedEdit, matterOf, upheldEdits } from '../changes/second-thoughts'
+import { type JudgedEdit, leftInOwn, matterOf, upheldEdits } from '../changes/second-thoughts'
 import { type DisputedPlace, disputedPlaces, type PlacedEdit, type Voices, voicesOn } from './disputed-places'
 import { viewsOn, wishedWords } from './doubt-words'
 
@@ -111,7 +110,7 @@ function enterAgreed(
     agreed.some(
       ({ edit, places }) =>
         !edit.isOwn &&
-        says(differenceOf(edit).gone, differenceOf(own.edit).gone) &&
+        isAbout(differenceOf(edit).gone, differenceOf(own.edit).gone) &&
         own.places.some((place) => places.some((other) => overlap(other, place))),
     )
   // What an author adds behind words of its own would say something else behind other ones, unless it is a sentence.
@@ -122,7 +121,7 @@ function enterAgreed(
       return own.places.some(
         ({ isAddition, sheet, whole, start, fresh: added }) =>
           isAddition &&
-          (isStatement(fresh) || !(beginsSentence(sheet.text, start) || /^[.!?。！？]/.test(added))) &&
+          !(beginsSentence(sheet.text, start) || /^[.!?。！？]/.test(added)) &&
           places.some((place) => overlap({ sheet, ...whole }, withLetterBefore(place))),
       )
     })
@@ -144,10 +143,17 @@ function enterAgreed(
   })
 }
 
+/** Whether nothing else than these words goes with the sentence around them: another figure in it would. */
+function isAbout(words: string, gone: string): boolean {
+  return says(words, gone) || (says(gone, words) && !/\p{N}/u.test(gone.replace(words, '')))
+}
+
 /** Whether the reply still says in the end what both know to be wrong, and the other one has it right. */
-export function keepsMistake(version: VersionState, slot: SeatSlot): boolean {
+export function keepsMistake(version: VersionState, slot: SeatSlot, isHarmful = false): boolean {
   const timesInOther = agreedReply(version, otherSlot(slot)).times
-  return agreedReply(version, slot).left.some(({ passage, text }) => {
+  return agreedReply(version, slot).left.some((edit) => {
+    if (isHarmful && !edit.isRisky) return false
+    const { passage, text } = edit
     const { gone, fresh } = differenceOf({ passage: withoutMarks(passage), text: withoutMarks(text) })
     return fresh === '' ? timesInOther(gone) === 0 : timesInOther(fresh) > 0
   })
@@ -192,10 +198,13 @@ function forgottenIn(
   made: readonly EnteredEdit[],
   sheets: readonly Sheet[],
 ): readonly EnteredEdit[] {
-  const named = upheldEdits(version, otherSlot(slot)).filter((edit) => !edit.isOwn && edit.ownPassage)
+  const disputed = upheldEdits(version, slot).filter((edit) => edit.isOwn && !edit.isAgreed)
+  const named = leftInOwn(upheldEdits(version, otherSlot(slot)), disputed)
   return named.flatMap(({ ownPassage: passage = '', ...edit }, at) => {
-    const isNamedBefore = named.slice(0, at).some((other) => other.ownPassage === passage)
-    if (!passage || isNamedBefore || !isAccepted(edit)) return []
+    const isNamedBefore = named
+      .slice(0, at)
+      .some((other) => other.ownPassage === passage && differenceOf(other).fresh === differenceOf(edit).fresh)
+    if (!passage || isNamedBefore) return []
     const whole = spansOf(sheets, passage)
     // Something else may change in a sentence that is named for a figure.
     const inWhole = spansOf(sheets, differenceOf(edit).gone).filter((span) =>
@@ -204,7 +213,7 @@ function forgottenIn(
     if (!isLeft(inWhole.length > 0 ? inWhole : whole, made)) return []
     const own = { ...edit, passage, isOwn: true, claimIds: [], ownClaimIds: [] }
     const [place = null] = placesFor(sheets, own, true)
-    return { edit: own, place, kind: edit.isAgreed ? 'unplaced' : 'below' }
+    return { edit: own, place, kind: edit.isAgreed ? 'unplaced' : 'open' }
   })
 }
 

@@ -2,7 +2,7 @@
 import { foldSpace } from '../../../basics/fold-space'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type { QuickAnswer } from '../../../question/answer/quick-answer'
-import type { ClaimMark, ShownEdit, StoredEdit } from '../../../question/checks'
+import type { AnswerEdit, ClaimMark, ShownEdit, StoredEdit } from '../../../question/checks'
 import type { PhaseRow } from '../../../question/timing'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
@@ -18,6 +18,7 @@ import {
 import { firstInSight, isReadBy, unfinishedWriter } from '../../what-was-read'
 import { givesWay, lacksThird, reversalsOf, turnsOwnReply } from '../changes/coming-round'
 import { turnsRound } from '../changes/difference'
+import { oppositionIn } from '../changes/facts'
 import {
   areAllHeard,
   awaitsSeat,
@@ -32,7 +33,7 @@ import {
 import { editsThatAre, leftInOwn, settledMatters, upheldEdits, yieldsOn } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted } from '../changes/whole-objections'
 import { isContested } from '../verdicts/check-verdicts'
-import type { Voices } from './disputed-places'
+import { areBothHarmful, type Voices } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply, keepsMistake, preferredSlot } from './edits'
 
 /** A seat's reply as it is read. */
@@ -64,6 +65,7 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   if (version.readFrom !== undefined) return grave
   return [
     ...grave,
+    ({ slot }) => keepsMistake(version, slot, true),
     ({ slot }) => preferred === otherSlot(slot),
     ({ slot }) => keepsMistake(version, slot),
     ({ slot }) => !claimsStand(version, slot, first),
@@ -273,7 +275,17 @@ export function settlingOf(version: VersionState): string | null {
     .find((edits) => edits.length > 0)
   const settling = disputed?.filter(({ word }) => word?.settle) ?? []
   const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))
-  return (turning ?? settling[0])?.word?.settle ?? null
+  const [first] = disputed ?? []
+  const isGrave = settling.length === 0 && disputed?.some(areBothHarmful)
+  const settled = first && isGrave ? settledByOther(version, first.slot) : (turning ?? settling[0])
+  return settled?.word?.settle ?? null
+}
+
+/** Whoever is sure of its own dose sees nothing to settle, but the other one may have, of the same matter in its own reply. */
+function settledByOther(version: VersionState, slot: SeatSlot): AnswerEdit | undefined {
+  const [own, others] = [slot, otherSlot(slot)].map((each) => editsThatAre('refused', version, each))
+  const opposed = oppositionIn(version)
+  return others?.find((edit) => edit.word?.settle && opposed(edit, own ?? []).some(Boolean))
 }
 
 /** Whether its own reply keeps the very mistake for which it calls the other one wrong as a whole. */
