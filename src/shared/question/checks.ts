@@ -118,9 +118,6 @@ export type ShownEdit = AnswerEdit & {
   readonly around?: readonly [before: string, behind: string]
 }
 
-/** In older files a careful version is an `open` change that `isRead`. */
-export type StoredEdit = ShownEdit & { readonly isRead?: boolean }
-
 /** One seat's check of the other's answer. */
 export type CrossCheckRecord = {
   readonly reviewer: SeatSlot

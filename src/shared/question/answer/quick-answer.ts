@@ -1,5 +1,5 @@
 /** The laid-out answer of the quick tier: the checked claims themselves, in the groups of a plan. */
-import type { CheckVerdict, ClaimMark, DecisionRowCheck, StoredEdit } from '../checks'
+import type { CheckVerdict, ClaimMark, DecisionRowCheck, ShownEdit } from '../checks'
 import type { StatementOrigin } from '../statements'
 import type { SeatSlot } from '../vocabulary'
 import type { DecisionConditions } from './decision-conditions'
@@ -56,5 +56,5 @@ export type QuickAnswer = {
   /** Whose it is: one seat, or both in the order of the points. */
   readonly summaryFrom?: readonly SeatSlot[]
   /** What became of each change that the other seat proposed for it. */
-  readonly summaryEdits?: readonly StoredEdit[]
+  readonly summaryEdits?: readonly ShownEdit[]
 }

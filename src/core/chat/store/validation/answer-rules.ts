@@ -7,8 +7,8 @@ import {
 } from '../../../../shared/question/answer/decision-conditions'
 import type { KeptObjection, SynthesisParagraph } from '../../../../shared/question/answer/deep-synthesis'
 import { CLAIM_KINDS, type ClaimQuote, type Summary } from '../../../../shared/question/answer/first-answer'
-import type { StoredEdit } from '../../../../shared/question/checks'
-import { storedEdit } from './edit-rules'
+import type { ShownEdit } from '../../../../shared/question/checks'
+import { shownEdit } from './edit-rules'
 import { all, each, ifPresent, inside, items, must, type Rule, unlessNull, when } from './rules'
 import { quoteKind, sourceOrigin } from './statement-rules'
 import {
@@ -189,7 +189,7 @@ const quickAnswer = all(
   must('answer_quick_reply', { summaryFrom: optional(listOf(slot, 2)) }),
   inside({
     summaryEdits: ifPresent(
-      items('answer_quick_edits_not_array', must<StoredEdit>('answer_quick_edit', storedEdit)),
+      items('answer_quick_edits_not_array', must<ShownEdit>('answer_quick_edit', shownEdit)),
     ),
   }),
   inside({ sections: each(must('answer_quick_section', { items: list })) }),

@@ -1,5 +1,5 @@
 /** The fields of a change that a check proposes for a reply, and of what became of it. */
-import type { AnswerEdit, AuthorsWord, EditQuote, StoredEdit } from '../../../../shared/question/checks'
+import type { AnswerEdit, AuthorsWord, EditQuote, ShownEdit } from '../../../../shared/question/checks'
 import {
   boolean,
   both,
@@ -40,10 +40,9 @@ export const edit: Shape<AnswerEdit> = {
   ),
 }
 
-export const storedEdit: Shape<StoredEdit> = {
+export const shownEdit: Shape<ShownEdit> = {
   ...edit,
   slot,
   kind: oneOf('corrected', 'added', 'unplaced', 'open', 'careful', 'below'),
-  isRead: optional(boolean),
   around: optional(both(listOf(text, 2), (words) => Array.isArray(words) && words.length === 2)),
 }

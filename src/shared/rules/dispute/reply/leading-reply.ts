@@ -2,7 +2,7 @@
 import { foldSpace } from '../../../basics/fold-space'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type { QuickAnswer } from '../../../question/answer/quick-answer'
-import type { AnswerEdit, ClaimMark, ShownEdit, StoredEdit } from '../../../question/checks'
+import type { AnswerEdit, ClaimMark } from '../../../question/checks'
 import type { PhaseRow } from '../../../question/timing'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
@@ -210,17 +210,11 @@ function storedReplies(version: VersionState): SeatReply[] {
   return summaryFrom.map((slot, place) => ({
     ...headOf(version, slot),
     summary: summaryFrom.length === 1 ? summary : { lead: summary.points[place]?.text ?? '', points: [] },
-    edits: settledMatters(summaryEdits.filter((edit) => edit.slot === slot).map(asShown), ({ kind }) =>
-      DIFFERING.has(kind),
+    edits: settledMatters(
+      summaryEdits.filter((edit) => edit.slot === slot),
+      ({ kind }) => DIFFERING.has(kind),
     ),
   }))
-}
-
-/** Before there were small lines, both versions stood beside each other in the text, and their reasons below it. */
-function asShown({ isRead, ...edit }: StoredEdit): ShownEdit {
-  if (edit.kind !== 'open') return edit
-  const isBesideOther = isRead === undefined && edit.word?.isTextRisky === undefined
-  return { ...edit, kind: isRead ? 'careful' : isBesideOther ? 'below' : 'open' }
 }
 
 /** The second one only where each refutes the other, and its author stands by it. Nothing is decided before both have spoken. */
