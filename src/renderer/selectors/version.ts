@@ -7,7 +7,7 @@ import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question
 import { standsAsWritten } from '../../shared/rules/deep-answer'
 import { settledTargets } from '../../shared/rules/dispute/notes/settled'
 import { unheardSeats } from '../../shared/rules/dispute/reply/leading-reply'
-import type { Settlement } from '../../shared/rules/dispute/verdicts/check-verdicts'
+import type { Settlement } from '../../shared/rules/verdicts/check-verdicts'
 import { unfinishedWriter } from '../../shared/rules/what-was-read'
 
 export function currentVersion(view: QuestionView): VersionState | undefined {

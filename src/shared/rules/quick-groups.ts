@@ -3,7 +3,7 @@ import type { QuickAnswer, QuickItem } from '../question/answer/quick-answer'
 import type { CheckedClaim, ClaimMark } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import type { SeatSlot } from '../question/vocabulary'
-import { isContested, type SettledTargets, type Settlement } from './dispute/verdicts/check-verdicts'
+import { isContested, type SettledTargets, type Settlement } from './verdicts/check-verdicts'
 
 export type QuickProjection = {
   readonly answer: QuickAnswer

@@ -5,8 +5,8 @@ import {
   hasNoSupportVerdict,
   holdBlindVerdicts,
   substantiveFindings,
-} from '../../../shared/rules/dispute/verdicts/check-verdicts'
-import { checkConclusion, markClaims } from '../../../shared/rules/dispute/verdicts/claim-marks'
+} from '../../../shared/rules/verdicts/check-verdicts'
+import { checkConclusion, markClaims } from '../../../shared/rules/verdicts/claim-marks'
 import { decisionRowIds } from '../answer/first/decision-conditions'
 import { budgetFor } from '../runner/budget'
 import { parseCrossCheck } from './cross-check'

@@ -1,7 +1,7 @@
 /** Marks the rows of a decision section by the other seat's check. */
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { CrossCheckRecord, DecisionRowCheck } from '../../../shared/question/checks'
-import { findingsOn, markOf } from '../../../shared/rules/dispute/verdicts/claim-marks'
+import { findingsOn, markOf } from '../../../shared/rules/verdicts/claim-marks'
 import { decisionRowIds } from '../answer/first/decision-conditions'
 
 export function markDecisionRows(

@@ -5,8 +5,8 @@ import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/qu
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { differenceOf, says, timesIn } from '../../../shared/rules/dispute/changes/difference'
-import { refutes } from '../../../shared/rules/dispute/verdicts/check-verdicts'
 import { summaryOf, textsOf } from '../../../shared/rules/summaries'
+import { refutes } from '../../../shared/rules/verdicts/check-verdicts'
 import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../../seats/reply/cross-check'
 import { readReply } from '../../seats/reply/read-reply'
 

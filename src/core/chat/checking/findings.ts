@@ -4,7 +4,7 @@ import type { ChatBudget } from '../../../shared/question/budget'
 import type { CheckFinding } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { GRAVITY, ISSUE_VERDICTS } from '../../../shared/rules/dispute/verdicts/check-verdicts'
+import { GRAVITY, ISSUE_VERDICTS } from '../../../shared/rules/verdicts/check-verdicts'
 import type { crossCheckReplySchema } from '../../seats/reply/cross-check'
 
 /** What a reviewer is asked to keep to in a finding's summary. */

@@ -11,7 +11,7 @@ import type {
   StatementRefusal,
 } from '../../../../shared/question/statements'
 import { otherSlot, type WebAccess } from '../../../../shared/question/vocabulary'
-import { refutes } from '../../../../shared/rules/dispute/verdicts/check-verdicts'
+import { refutes } from '../../../../shared/rules/verdicts/check-verdicts'
 import { STATEMENT_LIMITS } from '../../../seats/reply/source-statements'
 import type { SourceRegistry } from '../sources/source-registry'
 import { numberCoverage } from './statement-lexing'

@@ -5,7 +5,7 @@ import type { CheckedClaim, CheckFinding, DecisionRowCheck } from '../../../../s
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../../shared/question/vocabulary'
-import { isContested } from '../../../../shared/rules/dispute/verdicts/check-verdicts'
+import { isContested } from '../../../../shared/rules/verdicts/check-verdicts'
 import { decisionSectionApplies } from '../../answer/first/decision-conditions'
 import { markDecisionRows } from '../../checking/decision-rows'
 import { present } from '../../version/version-state'

@@ -6,7 +6,7 @@ import type { EquivalentPair, QuickAnswer } from '../../../../shared/question/an
 import type { CheckedClaim, ClaimMark } from '../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
-import { isContested } from '../../../../shared/rules/dispute/verdicts/check-verdicts'
+import { isContested } from '../../../../shared/rules/verdicts/check-verdicts'
 import { invalidReply } from '../../../seats/reply/invalid-reply'
 import { quickGroupsReplySchema, quickPlanReplySchema } from '../../../seats/reply/organize'
 import { readReply } from '../../../seats/reply/read-reply'

@@ -8,7 +8,7 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/questio
 import { claimById } from '../../../../shared/rules/claim-ids'
 import { isFact } from '../../../../shared/rules/claim-nature'
 import { textClaimIds } from '../../../../shared/rules/deep-answer'
-import { COUNTED_VERDICTS } from '../../../../shared/rules/dispute/verdicts/check-verdicts'
+import { COUNTED_VERDICTS } from '../../../../shared/rules/verdicts/check-verdicts'
 import { isTakenBack } from '../../../selectors/findings'
 import { isWarnMark } from '../../../selectors/marks'
 import { checkOf, settledClaims, standingClaims } from '../../../selectors/version'

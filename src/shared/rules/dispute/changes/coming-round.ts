@@ -2,7 +2,7 @@
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
-import { isContested, refutes } from '../verdicts/check-verdicts'
+import { isContested, refutes } from '../../verdicts/check-verdicts'
 import { differenceOf } from './difference'
 import { bringingIn, oppositionIn } from './facts'
 import { changesOf, isInBeginning, objectionsTo, openingChanges, proposalsOf, timesWritten } from './proposed'

@@ -5,7 +5,7 @@ import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { summaryOf, textsOf } from '../../summaries'
-import { allFindings, ISSUE_VERDICTS } from '../verdicts/check-verdicts'
+import { allFindings, ISSUE_VERDICTS } from '../../verdicts/check-verdicts'
 import { says, timesIn, turnsRound, wordsIn } from './difference'
 import { remembered } from './remembered'
 

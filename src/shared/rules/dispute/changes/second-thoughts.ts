@@ -6,7 +6,7 @@
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { isContested } from '../verdicts/check-verdicts'
+import { isContested } from '../../verdicts/check-verdicts'
 import { differenceOf, says } from './difference'
 import { altersGround, bringingIn, oppositionIn } from './facts'
 import { areAllHeard, hasSpoken, objectionsTo, proposalsOf } from './proposed'

@@ -15,12 +15,12 @@ import {
   writtenAnswer,
 } from '../../deep-answer'
 import { textsOf } from '../../summaries'
+import { isContested, refutes } from '../../verdicts/check-verdicts'
 import { changesIn, correctionsOf, hasSpoken, isInBeginning, writtenSummary } from '../changes/proposed'
 import { leftInOwn } from '../changes/second-thoughts'
 import { sayingWhole } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edits'
 import { asInView, leadingReplies } from '../reply/leading-reply'
-import { isContested, refutes } from '../verdicts/check-verdicts'
 import { judgedSoFar } from './points'
 import { claimsLikeWhole, settledTargets } from './settled'
 

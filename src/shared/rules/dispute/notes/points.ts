@@ -7,6 +7,8 @@ import type { CheckedClaim, CheckFinding, ShownEdit } from '../../../question/ch
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-answer'
+import { isContested, type SettledTargets } from '../../verdicts/check-verdicts'
+import { checkConclusion, markClaims } from '../../verdicts/claim-marks'
 import { otherDecision } from '../changes/coming-round'
 import { says, touchesOn, wordsIn } from '../changes/difference'
 import { isInBeginning } from '../changes/proposed'
@@ -16,8 +18,6 @@ import { areBothHarmful } from '../reply/disputed-places'
 import { DIFFERING, IN_TEXT } from '../reply/edits'
 import { leadingReplies, type SeatReply, settlingOf } from '../reply/leading-reply'
 import { beginningOf } from '../reply/wishes'
-import { isContested, type SettledTargets } from '../verdicts/check-verdicts'
-import { checkConclusion, markClaims } from '../verdicts/claim-marks'
 import { claimsLikeWhole, settledTargets } from './settled'
 
 /**

@@ -9,6 +9,13 @@ import { claimById } from '../../claim-ids'
 import { isFact } from '../../claim-nature'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-answer'
 import { textsOf } from '../../summaries'
+import {
+  allFindings,
+  isContested,
+  refutes,
+  type SettledTargets,
+  type Settlement,
+} from '../../verdicts/check-verdicts'
 import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from '../changes/coming-round'
 import { says, speaksOf } from '../changes/difference'
 import { changesOf, hasSpoken, writtenSummary } from '../changes/proposed'
@@ -16,13 +23,6 @@ import { editsThatAre, upheldEdits } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
 import { DIFFERING } from '../reply/edits'
 import { leadingReplies, type SeatReply, unheardSeats } from '../reply/leading-reply'
-import {
-  allFindings,
-  isContested,
-  refutes,
-  type SettledTargets,
-  type Settlement,
-} from '../verdicts/check-verdicts'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)

@@ -15,6 +15,7 @@ import {
   wholeReply,
   withUserNumbers,
 } from '../../summaries'
+import { isContested } from '../../verdicts/check-verdicts'
 import { firstInSight, isReadBy, unfinishedWriter } from '../../what-was-read'
 import { givesWay, lacksThird, reversalsOf, turnsOwnReply } from '../changes/coming-round'
 import { turnsRound } from '../changes/difference'
@@ -32,7 +33,6 @@ import {
 } from '../changes/proposed'
 import { editsThatAre, leftInOwn, settledMatters, upheldEdits, yieldsOn } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted } from '../changes/whole-objections'
-import { isContested } from '../verdicts/check-verdicts'
 import { areBothHarmful, type Voices } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply, keepsMistake, preferredSlot } from './edits'
 

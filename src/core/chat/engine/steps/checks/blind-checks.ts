@@ -5,10 +5,7 @@
 import type { CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
-import {
-  hasNoSupportVerdict,
-  holdBlindVerdicts,
-} from '../../../../../shared/rules/dispute/verdicts/check-verdicts'
+import { hasNoSupportVerdict, holdBlindVerdicts } from '../../../../../shared/rules/verdicts/check-verdicts'
 import type { SeatSourceEntry } from '../../../../seats/seat-request'
 import { present } from '../../../version/version-state'
 import { pendingPages } from '../pages'

@@ -1,5 +1,5 @@
 /** How grave the verdicts of a check are, and what can be read off a whole check by them. */
-import type { CheckFinding, CheckVerdict, ClaimMark, CrossCheckRecord } from '../../../question/checks'
+import type { CheckFinding, CheckVerdict, ClaimMark, CrossCheckRecord } from '../../question/checks'
 
 /** The verdicts that find fault. */
 export const ISSUE_VERDICTS: ReadonlySet<CheckVerdict> = new Set(['incorrect', 'unsupported', 'conditional'])

@@ -1,14 +1,14 @@
 /** Marks an answer's claims and its conclusion by the other seat's check: the gravest finding decides. */
-import type { FirstAnswer } from '../../../question/answer/first-answer'
+import type { FirstAnswer } from '../../question/answer/first-answer'
 import type {
   CheckedClaim,
   CheckFinding,
   CheckVerdict,
   ClaimMark,
   CrossCheckRecord,
-} from '../../../question/checks'
-import type { SourceSupport } from '../../../question/sources'
-import type { ConclusionCheck } from '../../../question/version-state'
+} from '../../question/checks'
+import type { SourceSupport } from '../../question/sources'
+import type { ConclusionCheck } from '../../question/version-state'
 import { gravestFirst } from './check-verdicts'
 
 const MARK_BY_VERDICT: Readonly<Record<CheckVerdict, ClaimMark>> = Object.freeze({
