@@ -1,4 +1,6 @@
 /** A deep synthesis as the answer that it makes: of a finished version, and of one that stopped before its last check. */
+
+import { wordsIn } from '../markdown/difference'
 import type {
   DeepAnswer,
   DeepSynthesis,
@@ -9,7 +11,6 @@ import type {
 import type { Summary } from '../question/answer/first-answer'
 import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
-import { wordsIn } from './dispute/changes/difference'
 import { summaryOf, userNumbering } from './summaries'
 
 /** `review` is one of this very text, or what `keptReview` leaves of the one before. */

@@ -1,10 +1,10 @@
 /** What a quick check changes in the two answers, and what its author would rather advise. */
 import type { z } from 'zod'
+import { differenceOf, says, timesIn } from '../../../shared/markdown/difference'
 import type { AnswerClaim, FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { differenceOf, says, timesIn } from '../../../shared/rules/dispute/changes/difference'
 import { summaryOf, textsOf } from '../../../shared/rules/summaries'
 import { refutes } from '../../../shared/rules/verdicts/check-verdicts'
 import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../../seats/reply/cross-check'

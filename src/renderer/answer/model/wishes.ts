@@ -1,9 +1,10 @@
 /** How the two seats would have a draft, in their own words. */
+
+import { differenceOf, says } from '../../../shared/markdown/difference'
 import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { differenceOf, says } from '../../../shared/rules/dispute/changes/difference'
 import { changedWords } from '../../../shared/rules/dispute/notes/gone-words'
 import { bySentence, type EditedSentence } from '../../../shared/rules/dispute/reply/edited-sentences'
 import { editedReply } from '../../../shared/rules/dispute/reply/edits'

@@ -1,8 +1,9 @@
 /** How far a running version has come: its step track, what that means for the text above, and when it takes long. */
+
+import { differenceOf } from '../../../../shared/markdown/difference'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
-import { differenceOf } from '../../../../shared/rules/dispute/changes/difference'
 import { changesOf } from '../../../../shared/rules/dispute/changes/proposed'
 import { seatsToHear, unheardSeats } from '../../../../shared/rules/dispute/reply/leading-reply'
 import { writersInOrder } from '../../../../shared/rules/what-was-read'

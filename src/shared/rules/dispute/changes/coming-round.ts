@@ -1,9 +1,10 @@
 /** Who has come round to what: to the other AI's view, or with it to something that neither of them wrote at first. */
+
+import { differenceOf } from '../../../markdown/difference'
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { isContested, refutes } from '../../verdicts/check-verdicts'
-import { differenceOf } from './difference'
 import { bringingIn, oppositionIn } from './facts'
 import { changesOf, isInBeginning, objectionsTo, openingChanges, proposalsOf, timesWritten } from './proposed'
 import { remembered } from './remembered'

@@ -1,10 +1,5 @@
 /** What the changes of the two replies are about, and which of them are about the same. */
-import { FIGURE } from '../../../markdown/figures'
-import { asTyped } from '../../../markdown/passages'
-import type { AnswerEdit } from '../../../question/checks'
-import type { VersionState } from '../../../question/version-state'
-import { SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
-import { claimById } from '../../claim-ids'
+
 import {
   changedClauses,
   type Difference,
@@ -13,7 +8,13 @@ import {
   turnsRound,
   undoEachOther,
   wordsIn,
-} from './difference'
+} from '../../../markdown/difference'
+import { FIGURE } from '../../../markdown/figures'
+import { asTyped } from '../../../markdown/passages'
+import type { AnswerEdit } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
+import { claimById } from '../../claim-ids'
 import { changesIn, timesWritten, writtenSummary } from './proposed'
 import { remembered } from './remembered'
 

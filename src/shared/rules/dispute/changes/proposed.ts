@@ -1,12 +1,12 @@
 /** What each seat would change in the two replies, and whether the other one has spoken of it. */
 import { splitSentences } from '../../../basics/sentences'
+import { says, timesIn, turnsRound, wordsIn } from '../../../markdown/difference'
 import type { Summary } from '../../../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { summaryOf, textsOf } from '../../summaries'
 import { allFindings, ISSUE_VERDICTS } from '../../verdicts/check-verdicts'
-import { says, timesIn, turnsRound, wordsIn } from './difference'
 import { remembered } from './remembered'
 
 /**

@@ -3,11 +3,12 @@
  * stands for itself: an objection ends only where its author gives up what it rests on, or where that very thing is put
  * right. Where each takes over what the other gives up, or is not sure of, it counts as if neither had given way.
  */
+
+import { differenceOf, says } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { isContested } from '../../verdicts/check-verdicts'
-import { differenceOf, says } from './difference'
 import { altersGround, bringingIn, oppositionIn } from './facts'
 import { areAllHeard, hasSpoken, objectionsTo, proposalsOf } from './proposed'
 import { remembered } from './remembered'

@@ -1,12 +1,14 @@
 /** What a check holds against an answer as a whole, and which of its changes say the same. */
+
+import { differenceOf } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
 import { isContested } from '../../verdicts/check-verdicts'
 import { givesWay } from './coming-round'
-import { differenceOf, speaksOf } from './difference'
 import { changesOf, isInBeginning, openingChanges, writtenSummary } from './proposed'
+import { speaksOf } from './remarks'
 import { remembered } from './remembered'
 import { editsThatAre } from './second-thoughts'
 

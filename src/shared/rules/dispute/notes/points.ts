@@ -2,6 +2,8 @@
  * What the checks hold against the reply that is read, one point for each matter. Whoever tells of it, in the window, in a
  * copy or to the seats, takes it from here, so that all of them name the same.
  */
+
+import { says, wordsIn } from '../../../markdown/difference'
 import type { AnswerClaim, Summary } from '../../../question/answer/first-answer'
 import type { CheckedClaim, CheckFinding, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -10,8 +12,8 @@ import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-ans
 import { isContested, type SettledTargets } from '../../verdicts/check-verdicts'
 import { checkConclusion, markClaims } from '../../verdicts/claim-marks'
 import { otherDecision } from '../changes/coming-round'
-import { says, touchesOn, wordsIn } from '../changes/difference'
 import { isInBeginning } from '../changes/proposed'
+import { touchesOn } from '../changes/remarks'
 import { matterOf } from '../changes/second-thoughts'
 import { changesOn, isSaidByRefused } from '../changes/whole-objections'
 import { areBothHarmful } from '../reply/disputed-places'

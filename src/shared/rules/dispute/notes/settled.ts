@@ -2,6 +2,8 @@
  * What a check held against a claim or a whole answer, and has ended: whoever raised it gave it up, or that very thing was
  * put right. Whoever tells of an objection asks here, and never reads the first verdict alone.
  */
+
+import { says } from '../../../markdown/difference'
 import type { AnswerEdit, CheckFinding, ClaimMark, CrossCheckRecord } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
@@ -17,8 +19,8 @@ import {
   type Settlement,
 } from '../../verdicts/check-verdicts'
 import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from '../changes/coming-round'
-import { says, speaksOf } from '../changes/difference'
 import { changesOf, hasSpoken, writtenSummary } from '../changes/proposed'
+import { speaksOf } from '../changes/remarks'
 import { editsThatAre, upheldEdits } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
 import { DIFFERING } from '../reply/edits'

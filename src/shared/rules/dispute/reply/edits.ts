@@ -3,6 +3,7 @@
  * stands there with which nobody comes to harm, and the other view in a small line under it.
  */
 import { Changes } from '../../../markdown/changes'
+import { differenceOf, says, timesIn } from '../../../markdown/difference'
 import { withDoubts } from '../../../markdown/doubt-lines'
 import { areFigures } from '../../../markdown/figures'
 import { inSentence } from '../../../markdown/in-sentence'
@@ -15,7 +16,6 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabula
 import { withoutLinks } from '../../../web-addresses'
 import { textsOf } from '../../summaries'
 import { writtenIn } from '../../written-in'
-import { differenceOf, says, timesIn } from '../changes/difference'
 import { areAllHeard, changesIn, isInBeginning, writtenSummary } from '../changes/proposed'
 import { remembered } from '../changes/remembered'
 import { type JudgedEdit, leftInOwn, matterOf, upheldEdits } from '../changes/second-thoughts'

@@ -1,5 +1,6 @@
 /** Whose reply leads a version that no organiser wrote, for the window, the prompts and the author's last word alike. */
 import { foldSpace } from '../../../basics/fold-space'
+import { turnsRound } from '../../../markdown/difference'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type { QuickAnswer } from '../../../question/answer/quick-answer'
 import type { AnswerEdit, ClaimMark } from '../../../question/checks'
@@ -18,7 +19,6 @@ import {
 import { isContested } from '../../verdicts/check-verdicts'
 import { firstInSight, isReadBy, unfinishedWriter } from '../../what-was-read'
 import { givesWay, lacksThird, reversalsOf, turnsOwnReply } from '../changes/coming-round'
-import { turnsRound } from '../changes/difference'
 import { oppositionIn } from '../changes/facts'
 import {
   areAllHeard,

@@ -1,10 +1,9 @@
 /** What a change is about: the words that go, those that come, and whether they turn the reply round. */
-import { cutDown, isAddition, isStatement } from '../../../markdown/cut-down'
-import { FIGURE, isFigure } from '../../../markdown/figures'
-import { asTyped, placesOf } from '../../../markdown/passages'
-import type { Change } from '../../../markdown/placing'
-import { plainWords, sheetOf } from '../../../markdown/sheet'
-import { withoutReferences } from '../../claim-ids'
+import { cutDown, isAddition, isStatement } from './cut-down'
+import { FIGURE, isFigure } from './figures'
+import { asTyped, placesOf } from './passages'
+import type { Change } from './placing'
+import { plainWords, sheetOf } from './sheet'
 
 export type Difference = { readonly gone: string; readonly fresh: string }
 
@@ -88,38 +87,6 @@ export function turnsRound(lead: string, change: Change): boolean {
 
 function firstLetterOf(text: string): string {
   return /[\p{L}\p{N}]/u.exec(text)?.[0] ?? ''
-}
-
-/** What a text speaks of: its figures with what they count, its words, and each three Chinese characters. */
-const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{3}))|\p{L}{3,}`, 'gu')
-/** Such words, as "when", "nicht" or "every", stand in both by chance. */
-const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
-
-/** Tells of a change whether it brings into the reply what the remark says: half of its telling words at least. */
-export function speaksOf(remark: string, reply: string): (edit: Change) => boolean {
-  const known = termsIn(reply)
-  const told = tellingOf([...termsIn(withoutReferences(remark))].filter((term) => !known.has(term)))
-  return (edit) => {
-    const fresh = termsIn(differenceOf(edit).fresh)
-    const shared = told.filter((term) => fresh.has(term))
-    return shared.length > 0 && 2 * shared.length >= told.length
-  }
-}
-
-/** Whether the remark has any telling word of those that the change brings in. */
-export function touchesOn(remark: string, edit: Change): boolean {
-  const said = termsIn(withoutReferences(remark))
-  return tellingOf([...termsIn(differenceOf(edit).fresh)]).some((term) => said.has(term))
-}
-
-/** The longer ones, or all where there is none. */
-function tellingOf(terms: readonly string[]): readonly string[] {
-  const longer = terms.filter((term) => !SHORT_WORD.test(term))
-  return longer.length > 0 ? longer : terms
-}
-
-function termsIn(text: string): ReadonlySet<string> {
-  return new Set([...text.toLowerCase().matchAll(TERM)].map(([term, pair]) => pair ?? term.trim()))
 }
 
 /** Without the signs around them, which a model that copies words may write otherwise. */

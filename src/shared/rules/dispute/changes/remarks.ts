@@ -1,0 +1,38 @@
+/** Whether a change says what the other AI has remarked in words of its own. */
+
+import { differenceOf } from '../../../markdown/difference'
+import { FIGURE } from '../../../markdown/figures'
+import type { Change } from '../../../markdown/placing'
+import { withoutReferences } from '../../claim-ids'
+
+/** What a text speaks of: its figures with what they count, its words, and each three Chinese characters. */
+const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{3}))|\p{L}{3,}`, 'gu')
+/** Such words, as "when", "nicht" or "every", stand in both by chance. */
+const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
+
+/** Tells of a change whether it brings into the reply what the remark says: half of its telling words at least. */
+export function speaksOf(remark: string, reply: string): (edit: Change) => boolean {
+  const known = termsIn(reply)
+  const told = tellingOf([...termsIn(withoutReferences(remark))].filter((term) => !known.has(term)))
+  return (edit) => {
+    const fresh = termsIn(differenceOf(edit).fresh)
+    const shared = told.filter((term) => fresh.has(term))
+    return shared.length > 0 && 2 * shared.length >= told.length
+  }
+}
+
+/** Whether the remark has any telling word of those that the change brings in. */
+export function touchesOn(remark: string, edit: Change): boolean {
+  const said = termsIn(withoutReferences(remark))
+  return tellingOf([...termsIn(differenceOf(edit).fresh)]).some((term) => said.has(term))
+}
+
+/** The longer ones, or all where there is none. */
+function tellingOf(terms: readonly string[]): readonly string[] {
+  const longer = terms.filter((term) => !SHORT_WORD.test(term))
+  return longer.length > 0 ? longer : terms
+}
+
+function termsIn(text: string): ReadonlySet<string> {
+  return new Set([...text.toLowerCase().matchAll(TERM)].map(([term, pair]) => pair ?? term.trim()))
+}
