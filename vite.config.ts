@@ -74,6 +74,8 @@ export default defineConfig({
           input: 'src/renderer/index.html',
           // The icons say "use client", which means nothing to a page without a server.
           checks: { moduleLevelDirective: false, emptyImportMeta: false },
+          // Else the first script gets all that lies behind the door of a room of which it needs one thing.
+          treeshake: { moduleSideEffects: [{ test: /\/shared\/rules\//, sideEffects: false }] },
           output: {
             format: 'cjs',
             entryFileNames: PAGE_SCRIPT,

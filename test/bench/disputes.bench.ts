@@ -6,7 +6,7 @@
 import { withoutDoubts } from '../../src/shared/markdown/doubt-lines'
 import type { AnswerEdit, AuthorsWord } from '../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../src/shared/question/vocabulary'
-import { leadingReplies } from '../../src/shared/rules/dispute/reply/leading-reply'
+import { leadingReplies } from '../../src/shared/rules/dispute'
 import { pick, type Random, seededRandom } from '../support/mangle'
 import { QuestionRun } from '../support/questions/question-run'
 import type { Row } from './rows'

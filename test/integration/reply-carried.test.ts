@@ -5,7 +5,7 @@ import { localRestorePolicy } from '../../src/core/chat/store/restore/restore-po
 import { projectConversation } from '../../src/main/data/export/conversation'
 import { DOUBT_SIGN } from '../../src/shared/markdown/doubt-lines'
 import type { QuestionView } from '../../src/shared/question/view'
-import { leadingReplies } from '../../src/shared/rules/dispute/reply/leading-reply'
+import { leadingReplies } from '../../src/shared/rules/dispute'
 import { MemoryCloud } from '../support/cloud/memory-cloud'
 import { startDevice } from '../support/cloud/sync-device'
 import { HandClock } from '../support/hand-clock'

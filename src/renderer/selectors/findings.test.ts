@@ -10,7 +10,7 @@ import {
   versionWith,
   viewWith,
 } from '../../../test/support/questions/view-parts'
-import { pointsHeld } from '../../shared/rules/dispute/notes/points'
+import { pointsHeld } from '../../shared/rules/dispute'
 import { briefCounterCheck, findingRows, keyClaimRelation, stopItems } from './findings'
 import { claimTally } from './marks'
 import { prelimOf } from './preliminary'

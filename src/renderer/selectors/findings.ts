@@ -4,7 +4,7 @@ import type { CheckFinding, CrossCheckRecord } from '../../shared/question/check
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
-import { conclusionsCoincide, unheardSeats } from '../../shared/rules/dispute/reply/leading-reply'
+import { conclusionsCoincide, unheardSeats } from '../../shared/rules/dispute'
 import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/verdicts/check-verdicts'
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'

@@ -2,9 +2,7 @@
 import { withoutDoubts } from '../../../src/shared/markdown/doubt-lines'
 import type { AnswerEdit, AuthorsWord, CheckVerdict } from '../../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
-import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/notes/points'
-import { leadingReplies } from '../../../src/shared/rules/dispute/reply/leading-reply'
-import { beginningOf } from '../../../src/shared/rules/dispute/reply/wishes'
+import { beginningOf, leadingReplies, type Point, pointsHeld } from '../../../src/shared/rules/dispute'
 import { QuestionRun, type RunSetup } from './question-run'
 
 type Correction = Pick<

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { bakeryAnswer, noted } from '../../../../test/support/questions/organiser-desk'
-import { conclusionsCoincide } from '../../../shared/rules/dispute/reply/leading-reply'
+import { conclusionsCoincide } from '../../../shared/rules/dispute'
 import {
   hasNoSupportVerdict,
   holdBlindVerdicts,

@@ -15,11 +15,18 @@ import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { remarkText } from '../../../shared/rules/claim-ids'
 import { deepSummary, isReviewed, itemText, unfinishedAnswer } from '../../../shared/rules/deep-answer'
-import { faultsOfDraft } from '../../../shared/rules/dispute/notes/draft-faults'
-import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/dispute/notes/points'
-import { sinceRead } from '../../../shared/rules/dispute/notes/since-read'
-import { leadingReplies, settlingOf } from '../../../shared/rules/dispute/reply/leading-reply'
-import { beginningOf, type Wish, wishesOf } from '../../../shared/rules/dispute/reply/wishes'
+import {
+  beginningOf,
+  faultsOfDraft,
+  isBesideText,
+  leadingReplies,
+  type Point,
+  pointsHeld,
+  settlingOf,
+  sinceRead,
+  type Wish,
+  wishesOf,
+} from '../../../shared/rules/dispute'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
   pointText,

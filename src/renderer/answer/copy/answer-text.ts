@@ -9,7 +9,7 @@ import type { SingleAnswer } from '../../../shared/question/answer/single-answer
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { organisedAnswer, textClaimIds } from '../../../shared/rules/deep-answer'
-import { canHarm, pointsBelow } from '../../../shared/rules/dispute/notes/points'
+import { canHarm, pointsBelow } from '../../../shared/rules/dispute'
 import { listedPoints, pointText } from '../../../shared/rules/summaries'
 import { citesAsText, citeText } from '../../selectors/sources/links'
 import { locatedQuotes } from '../../selectors/sources/located-quotes'

@@ -5,7 +5,7 @@
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { settlingOf } from '../../../shared/rules/dispute/reply/leading-reply'
+import { settlingOf } from '../../../shared/rules/dispute'
 import { passageText, pointText } from '../../../shared/rules/summaries'
 import { citeText, linkResolver } from '../../selectors/sources/links'
 import { unreadUserUrls } from '../../selectors/sources/reading'

@@ -4,9 +4,13 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
 import { writtenAnswer } from '../../../shared/rules/deep-answer'
-import { changesIn, hasSpoken } from '../../../shared/rules/dispute/changes/proposed'
-import { type DraftFault, faultsOfDraft } from '../../../shared/rules/dispute/notes/draft-faults'
-import { seatsToHear } from '../../../shared/rules/dispute/reply/leading-reply'
+import {
+  changesIn,
+  type DraftFault,
+  faultsOfDraft,
+  hasSpoken,
+  seatsToHear,
+} from '../../../shared/rules/dispute'
 import { firstInSight } from '../../../shared/rules/what-was-read'
 import { once, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'

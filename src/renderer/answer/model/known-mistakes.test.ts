@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
 import type { QuestionRun } from '../../../../test/support/questions/question-run'
-import { leadingReplies } from '../../../shared/rules/dispute/reply/leading-reply'
+import { leadingReplies } from '../../../shared/rules/dispute'
 import { i18n } from '../../texts/i18n'
 import { doubtsOf } from './doubts'
 import { replyLine } from './reply-line'

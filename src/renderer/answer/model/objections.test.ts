@@ -3,7 +3,7 @@ import { checkedAnswers } from '../../../../test/support/questions/checked-answe
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
-import { editedReply } from '../../../shared/rules/dispute/reply/edits'
+import { editedReply } from '../../../shared/rules/dispute'
 import { withPlainReferences } from '../../selectors/plain-references'
 import { i18n } from '../../texts/i18n'
 import { pointLines } from './objections'

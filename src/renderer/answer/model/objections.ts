@@ -4,9 +4,16 @@ import type { AuthorsWord, CheckFinding } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { hasSpoken } from '../../../shared/rules/dispute/changes/proposed'
-import { type ChangePoint, isBesideText, type Point } from '../../../shared/rules/dispute/notes/points'
-import { beginningOf, quotable, type Wish, wishesOf } from '../../../shared/rules/dispute/reply/wishes'
+import {
+  beginningOf,
+  type ChangePoint,
+  hasSpoken,
+  isBesideText,
+  type Point,
+  quotable,
+  type Wish,
+  wishesOf,
+} from '../../../shared/rules/dispute'
 import type { Translate } from '../../texts/i18n'
 import { correctionNotes, objection } from '../bodies/row-notes'
 import { withCites } from './put-right'

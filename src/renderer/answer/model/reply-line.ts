@@ -4,10 +4,14 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { organisedAnswer, reviewOfText } from '../../../shared/rules/deep-answer'
-import { reversalsOf } from '../../../shared/rules/dispute/changes/coming-round'
-import { hasSpoken } from '../../../shared/rules/dispute/changes/proposed'
-import { bringsItsWords, isBesideText, type Point } from '../../../shared/rules/dispute/notes/points'
-import { IN_TEXT } from '../../../shared/rules/dispute/reply/edits'
+import {
+  bringsItsWords,
+  hasSpoken,
+  IN_TEXT,
+  isBesideText,
+  type Point,
+  reversalsOf,
+} from '../../../shared/rules/dispute'
 import { presentMark } from '../../../shared/rules/quick-groups'
 import { hasJudged } from '../../../shared/rules/verdicts/check-verdicts'
 import { prelimOf } from '../../selectors/preliminary'

@@ -10,9 +10,14 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { deepSummary, organisedAnswer } from '../../../shared/rules/deep-answer'
-import { type Point, pointsHeld } from '../../../shared/rules/dispute/notes/points'
-import { editedReply } from '../../../shared/rules/dispute/reply/edits'
-import { asInView, leadingReplies, seatsToHear } from '../../../shared/rules/dispute/reply/leading-reply'
+import {
+  asInView,
+  editedReply,
+  leadingReplies,
+  type Point,
+  pointsHeld,
+  seatsToHear,
+} from '../../../shared/rules/dispute'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
 import { unfinishedWriter } from '../../../shared/rules/what-was-read'
 import { isRunningVersion, settledClaims } from '../../selectors/version'

@@ -5,10 +5,13 @@ import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { changedWords } from '../../../shared/rules/dispute/notes/gone-words'
-import { bySentence, type EditedSentence } from '../../../shared/rules/dispute/reply/edited-sentences'
-import { editedReply } from '../../../shared/rules/dispute/reply/edits'
-import { wishOf } from '../../../shared/rules/dispute/reply/wishes'
+import {
+  bySentence,
+  changedWords,
+  type EditedSentence,
+  editedReply,
+  wishOf,
+} from '../../../shared/rules/dispute'
 import type { Translate } from '../../texts/i18n'
 import { seatProduct } from './seats'
 

@@ -4,7 +4,7 @@ import { correctedQuestion, type Part } from '../../../../test/support/questions
 import type { QuestionRun, RunSetup } from '../../../../test/support/questions/question-run'
 import { shownAnswer } from '../../../core/chat/version/shown-answer'
 import type { VersionState } from '../../../shared/question/version-state'
-import { faultsOfDraft } from '../../../shared/rules/dispute/notes/draft-faults'
+import { faultsOfDraft } from '../../../shared/rules/dispute'
 import type { Translate } from '../../texts/i18n'
 import { revealKey, setReveal } from '../draft/frame-store'
 import { faultsAbove, faultsBelow } from './draft-faults'

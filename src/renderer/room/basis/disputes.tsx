@@ -1,7 +1,7 @@
 /** What stays open between the seats: the disagreements that the answer sets out, and the points on the reply. */
 import type { CheckedClaim } from '../../../shared/question/checks'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { settlingOf } from '../../../shared/rules/dispute/reply/leading-reply'
+import { settlingOf } from '../../../shared/rules/dispute'
 import { pointLines } from '../../answer/model/objections'
 import { reservationLines } from '../../answer/model/reservations'
 import { seatProduct } from '../../answer/model/seats'

@@ -1,7 +1,7 @@
 /** Keeps with what the user writes whose draft they were reading when they began. The answer may be finished before they send it. */
 import { useEffect, useEffectEvent } from 'react'
 import type { QuestionView } from '../../../shared/question/view'
-import { draftReadBy } from '../../../shared/rules/dispute/reply/leading-reply'
+import { draftReadBy } from '../../../shared/rules/dispute'
 import { currentVersion } from '../../selectors/version'
 import type { Draft } from '../drafts'
 

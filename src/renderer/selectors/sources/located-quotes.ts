@@ -2,7 +2,7 @@
 import type { AnswerClaim, ClaimQuote } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import { organisedAnswer, textClaimIds } from '../../../shared/rules/deep-answer'
-import { leadingReplies } from '../../../shared/rules/dispute/reply/leading-reply'
+import { leadingReplies } from '../../../shared/rules/dispute'
 import { quotesThatAre } from '../../../shared/rules/quote-checks'
 import { once, settledClaims, standingClaims } from '../version'
 

@@ -1,7 +1,7 @@
 /** A pair's last step: the organiser lays out the one answer, or the host does when the organiser has no time left. */
 import type { QuickAnswer } from '../../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { unheardSeats } from '../../../../shared/rules/dispute/reply/leading-reply'
+import { unheardSeats } from '../../../../shared/rules/dispute'
 import { layOutDeepDefault } from '../../organise/deep/deep-layout'
 import { organizeDeep } from '../../organise/deep/organize-deep'
 import { answerAs, layOutQuickDefault, organizeQuick } from '../../organise/quick/organize-quick'

@@ -3,7 +3,7 @@ import type { DeepSynthesis, SynthesisParagraph } from '../../../../shared/quest
 import type { AnswerClaim, FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { NoticeCode, VersionState } from '../../../../shared/question/version-state'
 import { otherSlot } from '../../../../shared/question/vocabulary'
-import { leadingReplies } from '../../../../shared/rules/dispute/reply/leading-reply'
+import { leadingReplies } from '../../../../shared/rules/dispute'
 import { pointText, wholeReply } from '../../../../shared/rules/summaries'
 import { deepAnswer } from '../../answer/synthesis/deep-answer'
 import { joinParagraphs } from '../../answer/synthesis/paragraph-synthesis'

@@ -3,7 +3,7 @@ import type { FirstAnswer } from '../../../../shared/question/answer/first-answe
 import type { CrossCheckRecord } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
-import { asInView, leadingSlot } from '../../../../shared/rules/dispute/reply/leading-reply'
+import { asInView, leadingSlot } from '../../../../shared/rules/dispute'
 import { summaryOf } from '../../../../shared/rules/summaries'
 import { allFindings } from '../../../../shared/rules/verdicts/check-verdicts'
 import { firstInSight } from '../../../../shared/rules/what-was-read'

@@ -2,7 +2,7 @@
 import { isRecord } from '../../../../shared/basics/is-record'
 import { itemsOf } from '../../../../shared/basics/items-of'
 import type { DegradedBlock, DegradedView } from '../../../../shared/question/view'
-import { IN_TEXT } from '../../../../shared/rules/dispute/reply/edits'
+import { IN_TEXT } from '../../../../shared/rules/dispute'
 import { type Fields, fieldsOf } from '../validation/values'
 
 const MAX_ADDITIONS = 50

@@ -2,7 +2,7 @@
 import type { AnswerEdit, AuthorsWord, CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
-import { hasSpoken } from '../../../../../shared/rules/dispute/changes/proposed'
+import { hasSpoken } from '../../../../../shared/rules/dispute'
 
 export type Words = {
   /** By the place of each change in `editsOf`, from 0. `news` is the change's own, put right. */

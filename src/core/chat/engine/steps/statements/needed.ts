@@ -2,8 +2,7 @@
 import type { SourceStatement } from '../../../../../shared/question/statements'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { ownerOfClaim } from '../../../../../shared/rules/claim-ids'
-import { settledTargets } from '../../../../../shared/rules/dispute/notes/settled'
-import { leadingReplies } from '../../../../../shared/rules/dispute/reply/leading-reply'
+import { leadingReplies, settledTargets } from '../../../../../shared/rules/dispute'
 import { present } from '../../../version/version-state'
 
 /**

@@ -2,9 +2,12 @@
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
-import { reversalsOf } from '../../../../../shared/rules/dispute/changes/coming-round'
-import { bringsItsWords, changePoints } from '../../../../../shared/rules/dispute/notes/points'
-import { leadingReplies } from '../../../../../shared/rules/dispute/reply/leading-reply'
+import {
+  bringsItsWords,
+  changePoints,
+  leadingReplies,
+  reversalsOf,
+} from '../../../../../shared/rules/dispute'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { seatProduct } from '../../../../answer/model/seats'
 import { inline } from '../../../../answer/prose/inline'

@@ -1,7 +1,7 @@
 /** The reply that this user gets, whole and in one piece, with nothing about how it was made. */
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
-import { settlingOf } from '../../../../../shared/rules/dispute/reply/leading-reply'
+import { settlingOf } from '../../../../../shared/rules/dispute'
 import { citedInReply } from '../../../../answer/detail/cited'
 import { opensWithLetter } from '../../../../answer/detail/deep/outline'
 import { Passages } from '../../../../answer/detail/deep/passages'
