@@ -1,7 +1,7 @@
 /** A version whose checks are in, and the real phase runner over seats that give the replies a test lines up. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { parseInitialAnswer } from '../../../src/core/chat/answer/first/first-answer'
-import { parseCrossCheck } from '../../../src/core/chat/checking/cross-check'
+import { parseCrossCheck } from '../../../src/core/chat/checking/check-reading'
 import type { OrganizeContext } from '../../../src/core/chat/organise/organize-context'
 import { budgetFor } from '../../../src/core/chat/runner/budget'
 import { PhaseRunner } from '../../../src/core/chat/runner/phase-runner'

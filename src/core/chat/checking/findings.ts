@@ -5,7 +5,7 @@ import type { CheckFinding } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { GRAVITY, ISSUE_VERDICTS } from '../../../shared/rules/verdicts/check-verdicts'
-import type { crossCheckReplySchema } from '../../seats/reply/cross-check'
+import type { crossCheckReplySchema } from '../../seats/reply/check-reply'
 
 /** What a reviewer is asked to keep to in a finding's summary. */
 export const SUMMARY_MAX_CHARS = 40

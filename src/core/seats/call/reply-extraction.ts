@@ -7,7 +7,7 @@
 import type { z } from 'zod'
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
-import { quickCrossCheckSeatSchema } from '../reply/cross-check'
+import { quickCrossCheckSeatSchema } from '../reply/check-reply'
 import { initialReplySchema, responseReplySchema } from '../reply/initial'
 import { summaryReplySchema } from '../reply/pieces'
 import { readReply } from '../reply/read-reply'

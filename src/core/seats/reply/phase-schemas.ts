@@ -2,7 +2,7 @@
 import type { z } from 'zod'
 import type { SeatPhase } from '../../../shared/question/vocabulary'
 import { checkBy } from './check-by'
-import { crossCheckReplySchema, evidenceReplySchema, sourceConfirmReplySchema } from './cross-check'
+import { crossCheckReplySchema, evidenceReplySchema, sourceConfirmReplySchema } from './check-reply'
 import { initialReplySchema, responseReplySchema } from './initial'
 import { deepSynthesisReplySchema, quickPlanReplySchema } from './organize'
 import { isStructuredReply, isStructurePatch } from './reply-shape'

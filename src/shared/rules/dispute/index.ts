@@ -26,8 +26,8 @@ export {
 } from './notes/points'
 export { settledTargets } from './notes/settled'
 export { sinceRead } from './notes/since-read'
+export { editedReply, IN_TEXT } from './reply/edited-reply'
 export { bySentence, type EditedSentence } from './reply/edited-sentences'
-export { editedReply, IN_TEXT } from './reply/edits'
 // Which answer is read, and with which words.
 export {
   asInView,

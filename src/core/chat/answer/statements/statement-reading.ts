@@ -3,7 +3,7 @@ import { isRecord } from '../../../../shared/basics/is-record'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SourceStatement } from '../../../../shared/question/statements'
 import type { QuestionTier, SeatSlot } from '../../../../shared/question/vocabulary'
-import { sourceStatementReplySchema } from '../../../seats/reply/cross-check'
+import { sourceStatementReplySchema } from '../../../seats/reply/check-reply'
 
 /** How many statements one cross-check may make. */
 export const STATEMENT_CAP: Readonly<Record<QuestionTier, number>> = Object.freeze({

@@ -7,7 +7,7 @@ import type { CheckedClaim, CheckFinding, CheckVerdict } from '../../../../share
 import type { EvidenceProposal, VersionState } from '../../../../shared/question/version-state'
 import { citingRemark } from '../../../../shared/rules/claim-ids'
 import { supportedClaims } from '../../../../shared/rules/verdicts/claim-marks'
-import { evidenceReplySchema } from '../../../seats/reply/cross-check'
+import { evidenceReplySchema } from '../../../seats/reply/check-reply'
 import { readReply } from '../../../seats/reply/read-reply'
 import { EVIDENCE_URLS_MAX, type EvidenceTarget, evidenceRequest } from '../../prompts/requests/sources'
 import type { PhaseCall, StepResult } from '../../runner/phase-call'

@@ -23,7 +23,7 @@ import { changesOf, hasSpoken, writtenSummary } from '../changes/proposed'
 import { speaksOf } from '../changes/remarks'
 import { editsThatAre, upheldEdits } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
-import { DIFFERING } from '../reply/edits'
+import { DIFFERING } from '../reply/edited-reply'
 import { leadingReplies, type SeatReply, unheardSeats } from '../reply/leading-reply'
 
 export function settledTargets(version: VersionState): SettledTargets {

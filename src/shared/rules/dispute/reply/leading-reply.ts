@@ -34,7 +34,7 @@ import {
 import { editsThatAre, leftInOwn, settledMatters, upheldEdits, yieldsOn } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted } from '../changes/whole-objections'
 import { areBothHarmful, type Voices } from './disputed-places'
-import { DIFFERING, type EditedReply, editedReply, keepsMistake, preferredSlot } from './edits'
+import { DIFFERING, type EditedReply, editedReply, keepsMistake, preferredSlot } from './edited-reply'
 
 /** A seat's reply as it is read. */
 export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: ClaimMark }

@@ -8,7 +8,7 @@ import { isToBeChecked } from '../../../../../shared/rules/what-was-read'
 import { onStageLanding } from '../answers/landing'
 import { historyLayOut } from '../layout'
 import type { Stage } from '../stage'
-import { missingChecks } from './cross-check'
+import { missingChecks } from './check-step'
 import { finishChecks } from './finish-checks'
 import { hearSeats } from './last-word'
 

@@ -4,7 +4,7 @@ import type { CheckedClaim } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { SourceStatement, StatementConfirmation } from '../../../../../shared/question/statements'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
-import { sourceConfirmReplySchema } from '../../../../seats/reply/cross-check'
+import { sourceConfirmReplySchema } from '../../../../seats/reply/check-reply'
 import { readReply } from '../../../../seats/reply/read-reply'
 import { statementKey } from '../../../../seats/reply/source-statements'
 

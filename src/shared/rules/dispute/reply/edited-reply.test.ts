@@ -3,7 +3,7 @@ import { cpuMs } from '../../../../../test/support/cpu-time'
 import { checkedAnswers, type Proposed } from '../../../../../test/support/questions/checked-answers'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import { SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
-import { editedReply } from './edits'
+import { editedReply } from './edited-reply'
 
 const VOICES = { author: 'Claude', reviewer: 'GPT', idOf: () => null }
 

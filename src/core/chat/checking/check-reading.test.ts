@@ -9,7 +9,7 @@ import {
 import { checkConclusion, markClaims } from '../../../shared/rules/verdicts/claim-marks'
 import { decisionRowIds } from '../answer/first/decision-conditions'
 import { budgetFor } from '../runner/budget'
-import { parseCrossCheck } from './cross-check'
+import { parseCrossCheck } from './check-reading'
 import { markDecisionRows } from './decision-rows'
 import { ownIds } from './targets'
 

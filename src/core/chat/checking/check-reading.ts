@@ -10,11 +10,11 @@ import type { SourceSupport } from '../../../shared/question/sources'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { claimNature } from '../../../shared/rules/claim-nature'
 import { gravestFirst } from '../../../shared/rules/verdicts/check-verdicts'
-import { crossCheckReplySchema } from '../../seats/reply/cross-check'
+import { crossCheckReplySchema } from '../../seats/reply/check-reply'
 import { invalidReply } from '../../seats/reply/invalid-reply'
 import { readReply } from '../../seats/reply/read-reply'
 import { parseChallenge, parseStrengthenings } from './challenge'
-import { parseEdits } from './edits'
+import { parseEdits } from './edit-reading'
 import {
   type CrossCheckReply,
   clipSummary,

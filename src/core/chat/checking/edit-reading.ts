@@ -7,7 +7,7 @@ import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { summaryOf, textsOf } from '../../../shared/rules/summaries'
 import { refutes } from '../../../shared/rules/verdicts/check-verdicts'
-import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../../seats/reply/cross-check'
+import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../../seats/reply/check-reply'
 import { readReply } from '../../seats/reply/read-reply'
 
 /** An answer that needs more changes than these is the wrong one to show. */
