@@ -7,7 +7,7 @@ import { organizeDeep } from '../../organise/deep/organize-deep'
 import { answerAs, layOutQuickDefault, organizeQuick } from '../../organise/quick/organize-quick'
 import type { StepResult } from '../../runner/phase-call'
 import { FALLBACK_RUNG, rungOf } from '../../version/auto-state'
-import { hearSeats, seatsToAsk } from './checks/last-word'
+import { askLastWords, seatsToAsk } from './checks/last-word'
 import { refreshLayers } from './layout'
 import { pendingPages } from './pages'
 import { planInTime } from './plan'
@@ -29,7 +29,7 @@ export async function organizeStep(stage: Stage, state: VersionState): Promise<S
 /** The statements are confirmed beside the organiser, and put in afterwards, as is what the replies' authors agree to. */
 async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
   const { answer } = state
-  const settled = Promise.all([confirmSourceStatements(stage, state), hearSeats(stage, state)])
+  const settled = Promise.all([confirmSourceStatements(stage, state), askLastWords(stage, state)])
   const laidOut = answer?.tier === 'quick' ? answer : (state.laidOut ?? (await layOut(stage, state, settled)))
   await settled
   // The user can go on from a stop. A version that gives way to a message cannot be gone on with.

@@ -14,7 +14,7 @@ import type { Stage } from '../stage'
 import { blindChecks, hasPages, noteWaiting } from './blind-checks'
 import { checkCall, checkMode } from './check-call'
 import { finishChecks } from './finish-checks'
-import { hearSeats } from './last-word'
+import { askLastWords } from './last-word'
 
 export async function crossCheckStep(stage: Stage, state: VersionState): Promise<StepResult> {
   if (state.checked !== null) return 'done'
@@ -32,7 +32,7 @@ export async function crossCheckStep(stage: Stage, state: VersionState): Promise
     if (stage.isCurrent(state)) return 'interrupted'
     // Whoever wrote on has read the draft, and no further page comes for it.
     await finishChecks(stage, state, 'hold')
-    hearSeats(stage, state).catch(() => {})
+    askLastWords(stage, state).catch(() => {})
     return 'done'
   }
   const isAskedAgain = blind.length > 0 && hasPages(stage, state)

@@ -12,8 +12,8 @@ import { quoteChecks, withWrittenQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
 import { fetchFound } from './found-pages'
-import { hearSeats } from './last-word'
-import { closeAlike } from './words'
+import { askLastWords } from './last-word'
+import { closeSharedChanges } from './words'
 
 export async function recordCheck(
   stage: Stage,
@@ -44,7 +44,7 @@ export async function recordCheck(
   if (state.checked === null) return
   // The organiser may still write its plan, and a draft that is wrong stands until its author has spoken. Whoever lays the
   // answer out waits for the same promise, and meets its faults.
-  hearSeats(stage, state).catch(() => {})
+  askLastWords(stage, state).catch(() => {})
 }
 
 /** `blind` says what to do about checks that saw no page: leave them to the cross-check step, hold or keep them. */
@@ -78,7 +78,7 @@ export async function finishChecks(
       A: withGrounds(checkByA, checkByB, answers),
       B: withGrounds(checkByB, checkByA, answers),
     }
-    closeAlike(state)
+    closeSharedChanges(state)
   }
   state.checked = checked
   state.conclusionChecks = {

@@ -1,7 +1,7 @@
 /**
  * Pages that a seat finds only while it checks. The changes of a quick check quote them by their address, which stands in the
  * place of a source id until the page is there. Whoever has found a page has read it: no check is asked for again because of
- * one, and only what settles the reply waits for it, whether an author is asked or not.
+ * one, and only what settles the reply waits for it, whether a seat is asked or not.
  */
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { SEAT_SLOTS } from '../../../../../shared/question/vocabulary'
@@ -34,8 +34,8 @@ export function fetchFound(stage: Stage, state: VersionState): Promise<unknown> 
 
 /** Puts the source ids in. A quote of a page that is still missing stays for a later try, or else goes. */
 export function nameFound({ registry }: Stage, state: VersionState, missing: 'keep' | 'drop'): void {
-  for (const author of SEAT_SLOTS) {
-    amendEdits(state, author, (edit) => {
+  for (const judge of SEAT_SLOTS) {
+    amendEdits(state, judge, (edit) => {
       const { quote } = edit
       if (!quote || !isAddress(quote.sourceId)) return edit
       const sourceId = registry.idOf(quote.sourceId)
@@ -46,7 +46,7 @@ export function nameFound({ registry }: Stage, state: VersionState, missing: 'ke
 }
 
 export function foundAddresses(state: VersionState): string[] {
-  const quotes = SEAT_SLOTS.flatMap((author) => editsOf(state, author).flatMap(({ quote }) => quote ?? []))
+  const quotes = SEAT_SLOTS.flatMap((judge) => editsOf(state, judge).flatMap(({ quote }) => quote ?? []))
   return quotes.map(({ sourceId }) => sourceId).filter(isAddress)
 }
 

@@ -36,7 +36,7 @@ const IS_FOUND: Partial<Record<QuoteMatchStatus, boolean>> = Object.freeze({
 })
 
 /** Once in each window, whoever asks for it first. A version that gives way to a message has none of its own any more. */
-export function hearSeats(stage: Stage, state: VersionState): Promise<void> {
+export function askLastWords(stage: Stage, state: VersionState): Promise<void> {
   const { hearings, runner } = stage
   const window = runner.windowSignal
   const latest = hearings.get(state)
@@ -49,20 +49,20 @@ export function hearSeats(stage: Stage, state: VersionState): Promise<void> {
 async function hear(stage: Stage, state: VersionState): Promise<void> {
   if (isOver(stage, state)) return
   const { runner } = stage
-  const authors = seatsToAsk(stage, state)
+  const judges = seatsToAsk(stage, state)
   await runner.settleOptional(state, [fetchFound(stage, state)], FOUND_WAIT_MS)
   nameFound(stage, state, 'keep')
-  const uploadMs = Math.max(0, ...authors.map((author) => pictureUploadMs(stage.picturesSent(author))))
+  const uploadMs = Math.max(0, ...judges.map((judge) => pictureUploadMs(stage.picturesSent(judge))))
   const deadline = runner.deadlineAfter(
     Math.min(LONGEST_MS + uploadMs, runner.remainingMs() - WINDOW_RESERVE_MS),
   )
 
   // Of both replies: what a seat quotes against the other one can bear out its own, which it is asked about too.
-  const tested = SEAT_SLOTS.map((author) => testQuotes(stage, state, author, deadline))
+  const tested = SEAT_SLOTS.map((judge) => testQuotes(stage, state, judge, deadline))
   const matches = (await Promise.all(tested)).flat()
-  const calls = authors.map((author) => callTo(stage, state, author, matches))
-  const enter = (author: SeatSlot, words: Words) => {
-    enterWords(state, author, words)
+  const calls = judges.map((judge) => callTo(stage, state, judge, matches))
+  const enter = (judge: SeatSlot, words: Words) => {
+    enterWords(state, judge, words)
     if (!stage.isCurrent(state)) rewriteReply(stage, state)
   }
   if (stage.isCurrent(state)) {
@@ -70,7 +70,7 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
     const options = { detach: () => stage.detach(state), after: enter }
     await runner.run(state, calls, options, { owned: false, deadline })
   } else if (!runner.halted() || stage.detach(state)) {
-    // No step waits for these authors, but whoever wrote on has read the draft.
+    // No step waits for these seats, but whoever wrote on has read the draft.
     for (const call of calls) runner.runAside(state, call, enter).catch(() => {})
   }
 }
@@ -78,69 +78,69 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
 export function seatsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
   if (isOver(stage, state)) return []
   return seatsToHear(state).filter(
-    (author) => isSeated(stage, state, author) && editsOf(state, author).some((edit) => !hasSpoken(edit)),
+    (judge) => isSeated(stage, state, judge) && editsOf(state, judge).some((edit) => !hasSpoken(edit)),
   )
 }
 
-/** Once its reply is there, only the authors of a superseded version still have something to say. */
+/** Once its reply is there, only the seats of a superseded version still have something to say. */
 function isOver(stage: Stage, state: VersionState): boolean {
   const { snapshot, committed, answer } = state
   return snapshot.tier !== 'quick' || committed || (answer !== null && stage.isCurrent(state))
 }
 
-/** Whoever has taken the author's seat cannot speak for it. */
-function isSeated(stage: Stage, state: VersionState, author: SeatSlot): boolean {
-  return stage.voicesOf(state).authors[author] === SEAT_VENDOR_LABELS[stage.seating.vendorOf(author)].product
+/** Whoever has taken the seat since cannot speak for the AI that sat there. */
+function isSeated(stage: Stage, state: VersionState, judge: SeatSlot): boolean {
+  return stage.voicesOf(state).authors[judge] === SEAT_VENDOR_LABELS[stage.seating.vendorOf(judge)].product
 }
 
-/** Looks up what the changes in the author's reply quote, and keeps with each quote whether it is there. */
+/** Looks up what the changes quote that the seat judges, and keeps with each quote whether it is there. */
 async function testQuotes(
   stage: Stage,
   state: VersionState,
-  author: SeatSlot,
+  judge: SeatSlot,
   deadline: number,
 ): Promise<readonly QuoteMatch[]> {
-  const quotes = editsOf(state, author).flatMap(({ quote }) => quote ?? [])
+  const quotes = editsOf(state, judge).flatMap(({ quote }) => quote ?? [])
   const locate = () => locateQuotes(stage, quotes, state.snapshot.questionVersion)
   const located = stage.isCurrent(state) ? stage.runner.optionalWork(locate, deadline) : locate()
   const matches = (await located) ?? []
-  amendEdits(state, author, (edit) => (edit.quote ? { ...edit, quote: lookedUp(edit.quote, matches) } : edit))
+  amendEdits(state, judge, (edit) => (edit.quote ? { ...edit, quote: lookedUp(edit.quote, matches) } : edit))
   return matches
 }
 
 function callTo(
   { registry, budget }: Stage,
   state: VersionState,
-  author: SeatSlot,
+  judge: SeatSlot,
   matches: readonly QuoteMatch[],
 ): PhaseCall<Words> {
   const { snapshot, diagnostics } = state
-  const changes = editsOf(state, author).flatMap((edit, place) =>
+  const changes = editsOf(state, judge).flatMap((edit, place) =>
     hasSpoken(edit)
       ? []
-      : proposedChange(edit, place, saidAgainst(state, author, edit), confirmedBy(state, author, edit)),
+      : proposedChange(edit, place, saidAgainst(state, judge, edit), confirmedBy(state, judge, edit)),
   )
   const textOf = (slot: SeatSlot) => summaryText(writtenSummary(state, slot))
   const request = lastWordRequest(
     snapshot,
-    author,
-    { draft: textOf(author), otherDraft: textOf(otherSlot(author)) },
+    judge,
+    { draft: textOf(judge), otherDraft: textOf(otherSlot(judge)) },
     changes,
     registry.statementExcerptSources([{ quotes: matches }], snapshot.questionVersion),
     budget,
   )
   return {
-    slot: author,
+    slot: judge,
     phase: 'source_confirm',
     request,
-    parse: (raw) => readWords(raw, author, diagnostics),
+    parse: (raw) => readWords(raw, judge, diagnostics),
   }
 }
 
-/** What the author's own check has said for the old words: in the other reply it may have found them right. */
-function saidAgainst(state: VersionState, author: SeatSlot, edit: AnswerEdit): readonly CheckFinding[] {
-  if (!edit.isOwn) return objectionsTo(state, author, edit)
-  const { findings = [] } = state.crossChecks[author] ?? {}
+/** What the seat's own check has said for the old words: in the other reply it may have found them right. */
+function saidAgainst(state: VersionState, judge: SeatSlot, edit: AnswerEdit): readonly CheckFinding[] {
+  if (!edit.isOwn) return objectionsTo(state, judge, edit)
+  const { findings = [] } = state.crossChecks[judge] ?? {}
   return findings.filter(
     ({ verdict, targetClaimId }) => verdict === 'supported' && edit.claimIds?.includes(targetClaimId),
   )
@@ -152,18 +152,18 @@ function lookedUp(quote: EditQuote, matches: readonly QuoteMatch[]): EditQuote {
   return found === undefined ? quote : { ...quote, found }
 }
 
-/** The claims that a change rests on and the reply's author found right: its reason may say where they end. */
-function confirmedBy(state: VersionState, author: SeatSlot, { ownClaimIds = [] }: AnswerEdit): string[] {
-  const findings = state.crossChecks[author]?.findings ?? []
+/** The claims that a change rests on and the seat found right: its reason may say where they end. */
+function confirmedBy(state: VersionState, judge: SeatSlot, { ownClaimIds = [] }: AnswerEdit): string[] {
+  const findings = state.crossChecks[judge]?.findings ?? []
   return findings
     .filter(({ targetClaimId, verdict }) => verdict === 'supported' && ownClaimIds.includes(targetClaimId))
     .flatMap(({ targetClaimId }) => claimById(state, targetClaimId)?.text ?? [])
 }
 
-function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]): Words | null {
+function readWords(reply: unknown, judge: SeatSlot, diagnostics: Diagnostic[]): Words | null {
   const read = readReply(lastWordReplySchema, reply)
   if (!read.success) {
-    diagnostics.push({ code: 'source_confirm_invalid', slot: author, detail: JSON.stringify(read.issues) })
+    diagnostics.push({ code: 'source_confirm_invalid', slot: judge, detail: JSON.stringify(read.issues) })
     return null
   }
   const final = readReply(finalBetterSchema, reply)

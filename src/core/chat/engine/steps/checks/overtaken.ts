@@ -10,7 +10,7 @@ import { historyLayOut } from '../layout'
 import type { Stage } from '../stage'
 import { missingChecks } from './check-step'
 import { finishChecks } from './finish-checks'
-import { hearSeats } from './last-word'
+import { askLastWords } from './last-word'
 
 /** The latest attempt for each draft. The next one waits for it, so that nothing is asked for twice. */
 const attempts = new WeakMap<VersionState, Promise<void>>()
@@ -52,5 +52,5 @@ async function finishDraft(stage: Stage, state: VersionState): Promise<void> {
     await finishChecks(stage, state, 'hold')
     await historyLayOut(stage, state)
   }
-  await hearSeats(stage, state)
+  await askLastWords(stage, state)
 }

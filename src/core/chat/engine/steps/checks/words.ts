@@ -1,4 +1,4 @@
-/** What the authors of the two replies say of the changes in them, as it is kept with the checks that propose them. */
+/** What each seat says of the changes that the other one proposes, as it is kept with the checks that propose them. */
 import type { AnswerEdit, AuthorsWord, CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
@@ -12,24 +12,24 @@ export type Words = {
 }
 
 /** The changes that the seat judges. */
-export function editsOf({ crossChecks }: VersionState, author: SeatSlot): readonly AnswerEdit[] {
-  return crossChecks[otherSlot(author)]?.edits ?? []
+export function editsOf({ crossChecks }: VersionState, judge: SeatSlot): readonly AnswerEdit[] {
+  return crossChecks[otherSlot(judge)]?.edits ?? []
 }
 
 export function amendEdits(
   state: VersionState,
-  author: SeatSlot,
+  judge: SeatSlot,
   amend: (edit: AnswerEdit, place: number) => AnswerEdit,
 ): void {
-  const reviewer = otherSlot(author)
+  const reviewer = otherSlot(judge)
   const { [reviewer]: check } = state.crossChecks
   if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
 }
 
-export function enterWords(state: VersionState, author: SeatSlot, { ofChanges, ...final }: Words): void {
-  const { [author]: check } = state.crossChecks
-  if (check) state.crossChecks[author] = { ...check, ...final }
-  amendEdits(state, author, (edit, place) => {
+export function enterWords(state: VersionState, judge: SeatSlot, { ofChanges, ...final }: Words): void {
+  const { [judge]: check } = state.crossChecks
+  if (check) state.crossChecks[judge] = { ...check, ...final }
+  amendEdits(state, judge, (edit, place) => {
     const said = hasSpoken(edit) ? undefined : ofChanges.get(place)
     if (said === undefined) return edit
     const { news, ...word } = said
@@ -40,14 +40,14 @@ export function enterWords(state: VersionState, author: SeatSlot, { ofChanges, .
 
 /** Once the reply is laid out, nobody is asked any more. */
 export function closeWords(state: VersionState): void {
-  for (const author of SEAT_SLOTS) amendEdits(state, author, withWord)
+  for (const judge of SEAT_SLOTS) amendEdits(state, judge, withWord)
 }
 
 /** No seat is asked only about what it would put right itself. */
-export function closeAlike(state: VersionState): void {
-  for (const author of SEAT_SLOTS) {
-    const isAlike = editsOf(state, author).every(({ word, isByBoth }) => word !== undefined || isByBoth)
-    if (isAlike) amendEdits(state, author, withWord)
+export function closeSharedChanges(state: VersionState): void {
+  for (const judge of SEAT_SLOTS) {
+    const isAlike = editsOf(state, judge).every(({ word, isByBoth }) => word !== undefined || isByBoth)
+    if (isAlike) amendEdits(state, judge, withWord)
   }
 }
 
