@@ -8,11 +8,11 @@ import { AutoWaiter } from './auto/auto-waiter'
 import type { EngineOutcome } from './engine-options'
 import type { RunningQuestion } from './running-question'
 import { firstAnswers } from './steps/answers/first-answers'
-import { crossCheckStep } from './steps/checks/check-step'
-import { finishOvertaken } from './steps/checks/overtaken'
+import { crossCheckStep } from './steps/check-step'
 import { evidenceStep } from './steps/evidence'
 import { historyLayOut } from './steps/layout'
 import { organizeStep, standInForOrganizer } from './steps/organize'
+import { finishOvertaken } from './steps/overtaken'
 import { singleStep } from './steps/single'
 
 /** Each step does only what the version still lacks, so a later window simply runs them all again. */

@@ -8,8 +8,8 @@ import { sourceLayers } from '../../answer/sources/source-layers'
 import { statementLayers } from '../../answer/statements/accepted-statements'
 import { organizeQuick } from '../../organise/quick/organize-quick'
 import { present } from '../../version/version-state'
-import { nameFound } from './checks/found-pages'
-import { closeWords } from './checks/words'
+import { nameFound } from './changes/found-pages'
+import { closeWords } from './changes/words'
 import type { Stage } from './stage'
 
 /**

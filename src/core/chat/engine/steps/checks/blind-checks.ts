@@ -8,9 +8,9 @@ import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { hasNoSupportVerdict, holdBlindVerdicts } from '../../../../../shared/rules/verdicts/check-verdicts'
 import type { SeatSourceEntry } from '../../../../seats/seat-request'
 import { present } from '../../../version/version-state'
+import { foundAddresses } from '../changes/found-pages'
 import { pendingPages } from '../pages'
 import type { Stage } from '../stage'
-import { foundAddresses } from './found-pages'
 
 const pagesSeen = new WeakMap<CrossCheckRecord, boolean>()
 

@@ -12,12 +12,12 @@ import { parseCrossCheck } from '../../../checking/check-reading'
 import { ownIds } from '../../../checking/targets'
 import { crossCheckRequest } from '../../../prompts/requests/cross-check'
 import type { PhaseCall } from '../../../runner/phase-call'
+import { foundSource } from '../changes/found-pages'
 import type { Landed } from '../landed'
 import { noteFormatFailure } from '../legacy-shape'
 import { misquotingClaims } from '../quotes'
 import type { Stage } from '../stage'
 import { notePagesSeen } from './blind-checks'
-import { foundSource } from './found-pages'
 
 type CheckMode = 'full' | 'brief_counter_check'
 

@@ -7,13 +7,13 @@ import { checkConclusion, markClaims } from '../../../../../shared/rules/verdict
 import { sourceLayers } from '../../../answer/sources/source-layers'
 import { withGrounds } from '../../../checking/edit-reading'
 import { note } from '../../../version/version-state'
+import { fetchFound } from '../changes/found-pages'
+import { closeSharedChanges } from '../changes/words'
 import { historyLayOut } from '../layout'
 import { quoteChecks, withWrittenQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
-import { fetchFound } from './found-pages'
 import { askLastWords } from './last-word'
-import { closeSharedChanges } from './words'
 
 export async function recordCheck(
   stage: Stage,

@@ -16,11 +16,11 @@ import { readReply } from '../../../../seats/reply/read-reply'
 import { summaryText } from '../../../answer/summary'
 import { lastWordRequest, proposedChange } from '../../../prompts/requests/last-word'
 import type { PhaseCall } from '../../../runner/phase-call'
+import { fetchFound, nameFound } from '../changes/found-pages'
+import { amendEdits, editsOf, enterWords, type Words } from '../changes/words'
 import { rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
 import type { Stage } from '../stage'
-import { fetchFound, nameFound } from './found-pages'
-import { amendEdits, editsOf, enterWords, type Words } from './words'
 
 /** Nearly every model has thought by then. The question's pictures are sent again, which takes time of its own. */
 const LONGEST_MS = 90_000

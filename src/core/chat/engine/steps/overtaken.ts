@@ -2,15 +2,15 @@
  * What the checks lack of a draft that the user has written on after. They may not have begun when the message came, and the
  * network, a stop or the end of the application may have cut them.
  */
-import type { VersionState } from '../../../../../shared/question/version-state'
-import { SEAT_SLOTS } from '../../../../../shared/question/vocabulary'
-import { isToBeChecked } from '../../../../../shared/rules/what-was-read'
-import { onStageLanding } from '../answers/landing'
-import { historyLayOut } from '../layout'
-import type { Stage } from '../stage'
+import type { VersionState } from '../../../../shared/question/version-state'
+import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
+import { isToBeChecked } from '../../../../shared/rules/what-was-read'
+import { onStageLanding } from './answers/landing'
 import { missingChecks } from './check-step'
-import { finishChecks } from './finish-checks'
-import { askLastWords } from './last-word'
+import { finishChecks } from './checks/finish-checks'
+import { askLastWords } from './checks/last-word'
+import { historyLayOut } from './layout'
+import type { Stage } from './stage'
 
 /** The latest attempt for each draft. The next one waits for it, so that nothing is asked for twice. */
 const attempts = new WeakMap<VersionState, Promise<void>>()

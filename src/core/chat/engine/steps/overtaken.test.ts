@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { correctedQuestion } from '../../../../../../test/support/questions/corrected-question'
-import type { QuestionRun, RunSetup } from '../../../../../../test/support/questions/question-run'
-import type { QuestionTier } from '../../../../../shared/question/vocabulary'
-import { SeatFailure } from '../../../../seats/seat-failure'
+import { correctedQuestion } from '../../../../../test/support/questions/corrected-question'
+import type { QuestionRun, RunSetup } from '../../../../../test/support/questions/question-run'
+import type { QuestionTier } from '../../../../shared/question/vocabulary'
+import { SeatFailure } from '../../../seats/seat-failure'
 
 const TIERS = ['quick', 'deep'] as const satisfies readonly QuestionTier[]
 
