@@ -16,7 +16,7 @@ const settle = [
   'Where it may turn out needless, it sounds like a precaution and not like a fact, and what can\'t be undone is kept for later ("To be safe, cook something else today, and keep the piece in the fridge.").',
   'Then one short sentence: what the two AIs disagree about, and who or which paper can tell them in time, by name and without an address.',
   'It repeats nothing else of the reply.',
-  'null where the reply begins with that order, with another that is right whichever side is, or with what neither side disputes, where only a detail hangs on the dispute, and where the settle of another one says the same.',
+  'null where both replies begin with that order, with another that is right whichever side is, or with what neither side disputes, where only a detail hangs on the dispute, and where the settle of another one says the same.',
 ].join(' ')
 
 export const LINES = Object.freeze({
