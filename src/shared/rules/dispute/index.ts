@@ -26,7 +26,8 @@ export {
 } from './notes/points'
 export { settledTargets } from './notes/settled'
 export { sinceRead } from './notes/since-read'
-export { editedReply, IN_TEXT } from './reply/edited-reply'
+export { IN_TEXT } from './reply/agreed-changes'
+export { editedReply } from './reply/edited-reply'
 export { bySentence, type EditedSentence } from './reply/edited-sentences'
 // Which answer is read, and with which words.
 export {

@@ -23,6 +23,7 @@ import { oppositionIn } from '../changes/facts'
 import {
   areAllHeard,
   awaitsSeat,
+  changesIn,
   changesOf,
   correctionsOf,
   hasSpoken,
@@ -34,7 +35,8 @@ import {
 import { editsThatAre, leftInOwn, settledMatters, upheldEdits, yieldsOn } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted } from '../changes/whole-objections'
 import { areBothHarmful, type Voices } from './disputed-places'
-import { DIFFERING, type EditedReply, editedReply, keepsMistake, preferredSlot } from './edited-reply'
+import { DIFFERING, type EditedReply, editedReply } from './edited-reply'
+import { keepsMistake } from './known-mistakes'
 
 /** A seat's reply as it is read. */
 export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: ClaimMark }
@@ -280,6 +282,18 @@ function settledByOther(version: VersionState, slot: SeatSlot): AnswerEdit | und
   const [own, others] = [slot, otherSlot(slot)].map((each) => editsThatAre('refused', version, each))
   const opposed = oppositionIn(version)
   return others?.find((edit) => edit.word?.settle && opposed(edit, own ?? []).some(Boolean))
+}
+
+/**
+ * The seat whose answer the other one would rather give, where only one of them says so of the other's. As long as both may
+ * still be put right, neither can know.
+ */
+function preferredSlot(version: VersionState): SeatSlot | null {
+  const areBothOpen = SEAT_SLOTS.every((slot) => changesIn(version, slot).length > 0)
+  if (areBothOpen && !areAllHeard(version)) return null
+  const yields = (slot: SeatSlot) => version.crossChecks[slot]?.better === 'other'
+  if (yields('A') === yields('B')) return null
+  return yields('A') ? 'B' : 'A'
 }
 
 /** Whether its own reply keeps the very mistake for which it calls the other one wrong as a whole. */

@@ -4,7 +4,7 @@ import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { reversalsOf } from '../changes/coming-round'
 import { upheldEdits } from '../changes/second-thoughts'
-import { IN_TEXT } from './edited-reply'
+import { IN_TEXT } from './agreed-changes'
 
 /** On which the changes in the reply rest. */
 export function quotesBehind(edits: readonly ShownEdit[]): EditQuote[] {

@@ -1,0 +1,106 @@
+/** What an AI knows to be wrong in a reply, and nobody has put right there. */
+import { Changes } from '../../../markdown/changes'
+import { differenceOf, timesIn } from '../../../markdown/difference'
+import { placesFor, spansOf } from '../../../markdown/placing'
+import { plainWords, type Sheet, sheetOf } from '../../../markdown/sheet'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { textsOf } from '../../summaries'
+import { writtenSummary } from '../changes/proposed'
+import { remembered } from '../changes/remembered'
+import { type JudgedEdit, leftInOwn, upheldEdits } from '../changes/second-thoughts'
+import {
+  type EnteredEdit,
+  enterAgreed,
+  IN_TEXT,
+  overlap,
+  type PlacedWords,
+  placedEdits,
+} from './agreed-changes'
+import type { DisputedPlace } from './disputed-places'
+
+/** Whether the reply still says in the end what both know to be wrong, and the other one has it right. */
+export function keepsMistake(version: VersionState, slot: SeatSlot, isHarmful = false): boolean {
+  const timesInOther = agreedReply(version, otherSlot(slot)).times
+  return agreedReply(version, slot).left.some((edit) => {
+    if (isHarmful && !edit.isRisky) return false
+    const { passage, text } = edit
+    const { gone, fresh } = differenceOf({ passage: withoutMarks(passage), text: withoutMarks(text) })
+    return fresh === '' ? timesInOther(gone) === 0 : timesInOther(fresh) > 0
+  })
+}
+
+/** How often words stand in the reply with all in it that both accept, and what of that is not in it. */
+const agreedReply = remembered((version, slot) => {
+  const sheets = textsOf(writtenSummary(version, slot)).map(sheetOf)
+  const changes = new Changes()
+  const judged = upheldEdits(version, slot)
+  const accepted = judged.map((edit) =>
+    !edit.isAgreed && isAccepted(edit) ? { ...edit, isAgreed: true } : edit,
+  )
+  const made = enterAgreed(placedEdits(accepted, sheets).agreed, sheets, changes, false)
+  const stuck = made.filter(
+    ({ edit, kind }) =>
+      kind === 'unplaced' && judged.includes(edit) && isLeft(spansOf(sheets, edit.passage), made),
+  )
+  return {
+    times: timesIn(sheets.map((sheet) => withoutMarks(changes.textOf(sheet))).join('\n')),
+    left: [...stuck, ...forgottenIn(version, slot, made, sheets)].map(({ edit }) => edit),
+  }
+})
+
+function withoutMarks(text: string): string {
+  return plainWords(sheetOf(text))
+}
+
+/** Whoever stands by the old words may still say that only they could do harm. */
+function isAccepted({ isAgreed, word }: JudgedEdit): boolean {
+  return isAgreed || (word?.isRisky === true && !word.isTextRisky)
+}
+
+/** Whoever puts the other reply right may name the same mistake in its own, and forget it there. */
+export function forgottenIn(
+  version: VersionState,
+  slot: SeatSlot,
+  made: readonly EnteredEdit[],
+  sheets: readonly Sheet[],
+): readonly EnteredEdit[] {
+  const disputed = upheldEdits(version, slot).filter((edit) => edit.isOwn && !edit.isAgreed)
+  const named = leftInOwn(upheldEdits(version, otherSlot(slot)), disputed)
+  return named.flatMap(({ ownPassage: passage = '', ...edit }, at) => {
+    const isNamedBefore = named
+      .slice(0, at)
+      .some((other) => other.ownPassage === passage && differenceOf(other).fresh === differenceOf(edit).fresh)
+    if (!passage || isNamedBefore) return []
+    const whole = spansOf(sheets, passage)
+    // Something else may change in a sentence that is named for a figure.
+    const inWhole = spansOf(sheets, differenceOf(edit).gone).filter((span) =>
+      whole.some(({ sheet, start, end }) => sheet === span.sheet && start <= span.start && span.end <= end),
+    )
+    if (!isLeft(inWhole.length > 0 ? inWhole : whole, made)) return []
+    const own = { ...edit, passage, isOwn: true, claimIds: [], ownClaimIds: [] }
+    const [place = null] = placesFor(sheets, own, true)
+    return { edit: own, place, kind: edit.isAgreed ? 'unplaced' : 'open' }
+  })
+}
+
+/** Whether the words stand there, and no other change has put them right. */
+function isLeft(places: readonly PlacedWords[], entered: readonly EnteredEdit[]): boolean {
+  const taken = entered.flatMap(({ place, kind }) => (place && IN_TEXT.has(kind) ? place : []))
+  return places.length > 0 && !places.some((place) => taken.some((other) => overlap(other, place)))
+}
+
+/**
+ * Where words are wrong that stand for something else too, all of them stay, and a line says so wherever they do, unless another
+ * change has put right the very ones that are meant.
+ */
+export function stillSaid(
+  entered: readonly EnteredEdit[],
+  sheets: readonly Sheet[],
+): readonly DisputedPlace[] {
+  return entered.flatMap(({ edit, place, kind }) => {
+    if (IN_TEXT.has(kind) || place === null || !isLeft(spansOf(sheets, edit.passage), entered)) return []
+    const places = placesFor(sheets, edit, true)
+    return places.map((each) => ({ edit, place: each, matter: edit, kind: 'below', told: 'view' }) as const)
+  })
+}
