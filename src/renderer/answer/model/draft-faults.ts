@@ -46,7 +46,7 @@ export function faultsSoFar(t: Translate, view: QuestionView, version: VersionSt
     ).map(({ label, news }) => ({ label, news: t('chat.draft.soFar.quoted', { news }) }))
   const [first, read] = [firstDraftSlot(version), draftOf(view, version)?.slot]
   if (draftsTold(view, version).length > 1) return quoted('either', first)
-  return [...(first === read ? [] : quoted('first', first)), ...quoted('this', read)]
+  return [...(hadSecondDraft(view, version) ? quoted('first', first) : []), ...quoted('this', read)]
 }
 
 /** For whoever was there while it was written: until the application closes, nobody else has acted on it. */

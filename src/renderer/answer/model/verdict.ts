@@ -82,8 +82,10 @@ export function isDraft(view: QuestionView, version: VersionState): boolean {
 
 /** The conclusion that stood on screen before the answer was organised. */
 export const draftOf = oncePerVersion((view, version): DraftVerdict | null => {
-  const shown = shownVerdict(view, asInView({ ...version, answer: null }))
-  return shown?.kind === 'shown' ? { slot: shown.verdict.slot, summary: shown.verdict.summary } : null
+  const unanswered = { ...version, answer: null }
+  const isShown = shownVerdict(view, unanswered)?.kind === 'shown'
+  const verdict = isShown ? verdictOf(view, asInView(unanswered)) : null
+  return verdict && { slot: verdict.slot, summary: verdict.summary }
 })
 
 /** What the other seat would have changed in a reply that isn't the one that is read. */

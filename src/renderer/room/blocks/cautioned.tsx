@@ -25,11 +25,7 @@ export function Cautioned({ view, version, isDraft, onCite, children }: Props) {
   const { t, lang } = useTranslationOf(verdictOf(view, version)?.summary.lead ?? version.snapshot.question)
   const isUndecided = isDraft && version.answer === null
   const isOfOther = hadSecondDraft(view, version)
-  const faults = isUndecided
-    ? faultsSoFar(t, view, version)
-    : isDraft && !isOfOther
-      ? []
-      : faultsAbove(t, view, version)
+  const faults = isUndecided ? faultsSoFar(t, view, version) : faultsAbove(t, view, version)
   const drafts = draftsTold(view, version).filter(
     (slot) => version.answer !== null || slot !== draftOf(view, version)?.slot,
   )

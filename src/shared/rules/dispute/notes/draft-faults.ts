@@ -3,6 +3,7 @@
  * itself, since no verdict tells whether its reader would come to harm. It stands above the draft from the first check on, then
  * above the text that has taken its place or, where they have written on, below their message.
  */
+import { says } from '../../../markdown/difference'
 import { shortened } from '../../../markdown/quoting'
 import type { AnswerEdit, CheckFinding, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -44,8 +45,8 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   // Whoever writes a deep answer has weighed all that the checks say of both drafts, but without a review it silences nobody for good.
   const written = writtenAnswer(given)
   const isAnswered = written?.reservations.length === (written?.kept ?? []).length
-  const isJudged = written?.review !== 'missing' || given.closedAs === null
-  if (written?.news || (written?.news === null && isJudged && isAnswered))
+  const isJudged = given.closedAs === null || (written?.review !== 'missing' && isAnswered)
+  if (written?.news || (written?.news === null && isJudged))
     return faultOf(written.news, written.review === 'approved' ? 'wrong' : 'doubtful', written.organizer)
   const version = given.checked === null ? judgedSoFar(given, slot) : given
   if (!version) return []
@@ -107,7 +108,11 @@ function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft
   const foundByBoth = correctionsOf(version, slot).filter(
     (edit) => !hasSpoken(edit) && edit.claimIds?.some((id) => refuted.includes(id)),
   )
+  /** The other one says already what to do about the same words. */
+  const isToldByOther = ({ isOwn, passage }: ShownEdit) =>
+    isOwn && edits.some((other) => !other.isOwn && other.news && says(other.passage, passage))
   const ofEdit = (edit: ShownEdit): readonly DraftFault[] => {
+    if (!hasSpoken(edit) && isToldByOther(edit)) return []
     // Before there was news, the reason of what could do harm told what to do.
     const { news = edit.word?.isRisky ? edit.reason : null, kind } = edit
     const by = edit.isOwn ? edit.slot : otherSlot(edit.slot)
@@ -173,7 +178,7 @@ function faultOf(
   return [{ news: given.length > NEWS_MAX ? shortened(given, NEWS_MAX) : given, by, standing }]
 }
 
-/** Whether the other one gives the old words up, or says that only they could do harm. */
+/** Whether the other one doesn't stand by the old words, or says that only they could do harm. */
 function isHeeded({ word }: ShownEdit): boolean {
-  return word?.right === 'text' || (word?.isRisky === true && !word.isTextRisky)
+  return word?.right !== 'passage' || (word.isRisky === true && !word.isTextRisky)
 }
