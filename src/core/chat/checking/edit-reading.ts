@@ -105,9 +105,11 @@ export function withGrounds(
     // What both put right is told once, as the other seat's.
     if (edit.isOwn)
       return twin ? [] : { ...edit, claimIds: correctedBy(edit, answers[check.reviewer].claims) }
+    const isKnownToBoth = isSure(edit) && rivals.some((other) => knowsAlike(other, edit))
     const given = {
       ...edit,
-      ...(twin && { quote: edit.quote ?? twin.quote, news: edit.news ?? twin.news, isByBoth: true }),
+      ...(twin && { quote: edit.quote ?? twin.quote, news: edit.news ?? twin.news }),
+      ...((twin || isKnownToBoth) && { isByBoth: true }),
     }
     const { gone, fresh } = differenceOf(edit)
     if (gone === '') return given
@@ -139,6 +141,13 @@ function areOne(one: AnswerEdit, other: AnswerEdit): boolean {
   const makes = (more: AnswerEdit, { passage, text }: AnswerEdit) =>
     more.passage.replace(passage, () => text) === more.text
   return makes(one, other) || makes(other, one)
+}
+
+/** Whether the author of these words calls them wrong too, and writes the same into the other reply. */
+function knowsAlike({ ownPassage, ...other }: AnswerEdit, edit: AnswerEdit): boolean {
+  const [known, made] = [differenceOf(other), differenceOf(edit)]
+  if (!ownPassage || made.gone === '' || known.gone !== made.gone || known.fresh !== made.fresh) return false
+  return says(ownPassage, edit.passage) || (says(edit.passage, ownPassage) && says(ownPassage, made.gone))
 }
 
 /**

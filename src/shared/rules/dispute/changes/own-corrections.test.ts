@@ -638,3 +638,33 @@ it('what both put right, each in its own words, is told once', async () => {
   ])
   expect(leadingReplies(run.version)[0]?.edits).toHaveLength(1)
 })
+
+const LENGTH = { passage: '41 km', text: '42 km', reason: 'That is the official length.' }
+const KNOWS: Part = {
+  says: 'A marathon is 41 km long.',
+  calls: { 'B.c1.v1': 'incorrect' },
+  edits: [{ ...LENGTH, claimIds: ['B.c1.v1'], ownPassage: '41 km long' }],
+}
+const KNOWS_TOO: Part = {
+  says: 'You run 41 km, and drink on the way.',
+  calls: { 'A.c1.v1': 'incorrect' },
+  edits: [{ ...LENGTH, claimIds: ['A.c1.v1'], ownPassage: '41 km' }],
+}
+
+it.each<[leads: string, a: Part, read: string]>([
+  ['the first reply', KNOWS, 'A marathon is 42 km long.'],
+  [
+    'the other reply',
+    { ...KNOWS, better: 'other', ownEdits: [{ ...LENGTH, claimIds: ['A.c1.v1'] }] },
+    'You run 42 km, and drink on the way.',
+  ],
+])(
+  'a mistake that both AIs know in both replies is put right without a last word in %s',
+  async (_, a, read) => {
+    const run = correctedQuestion(a, KNOWS_TOO)
+    run.script.hold({ phase: 'source_confirm' })
+    await run.start()
+    await run.pass(90_000)
+    expect(readOf(run)).toEqual([[read], []])
+  },
+)

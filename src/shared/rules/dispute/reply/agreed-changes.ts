@@ -76,8 +76,8 @@ export function enterAgreed(
   return agreed.flatMap((each): readonly EnteredEdit[] => {
     const { edit, places } = each
     if (edit.isOwn && isTaken(each)) return []
-    // A warning is told below the reply all the same.
-    if (edit.isOwn && isAdrift(each)) return isWarning(edit) ? [{ edit, place: null, kind: 'unplaced' }] : []
+    // Whether it still holds there, its reader can tell.
+    if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
     const placed = places.filter((place) => changes.enter(place))
     if (placed.length === 0) {
       const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
@@ -94,10 +94,6 @@ export function enterAgreed(
 /** Whether nothing else than these words goes with the sentence around them: another figure in it would. */
 function isAbout(words: string, gone: string): boolean {
   return says(words, gone) || (says(gone, words) && !/\p{N}/u.test(gone.replace(words, '')))
-}
-
-function isWarning({ isRisky, news, word }: JudgedEdit): boolean {
-  return isRisky === true || word?.isRisky === true || Boolean(news)
 }
 
 /** A word that only goes in, such as "not", is about the one before it. */
