@@ -8,12 +8,11 @@ import type { AnswerEdit, AuthorsWord } from '../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../src/shared/question/vocabulary'
 import { leadingReplies } from '../../src/shared/rules/dispute'
 import { pick, type Random, seededRandom } from '../support/mangle'
+import { playUnheard } from '../support/questions/corrected-question'
 import { QuestionRun } from '../support/questions/question-run'
 import type { Row } from './rows'
 
 const QUESTIONS = 500
-/** So many times ten seconds no last word is waited for. */
-const WAITS = 12
 
 /** What can be said of each matter: the truth, then the mistake that both make most often, then another one. */
 const MATTERS: Readonly<Record<string, readonly [truth: string, common: string, rare: string]>> = {
@@ -100,12 +99,7 @@ async function play(random: Random, isHeard: boolean): Promise<readonly Fact[]> 
     pages: Object.fromEntries(pages.map(({ sourceId, text }) => [sourceId, `${text} Bring this letter.`])),
   })
   for (const slot of SEAT_SLOTS) cast(run, minds, proposals, slot)
-  if (isHeard) await run.engine.run()
-  else {
-    run.script.hold({ phase: 'source_confirm' })
-    await run.start()
-    for (let wait = 0; wait < WAITS; wait += 1) await run.pass(10_000)
-  }
+  await (isHeard ? run.engine.run() : playUnheard(run))
   return factsRead(run, minds)
 }
 

@@ -55,6 +55,11 @@ export function says(text: string, words: string): boolean {
   return timesIn(text)(words) > 0
 }
 
+/** Whether the one stands in the other, whichever is longer. */
+export function isEitherIn(one: string, other: string): boolean {
+  return says(one, other) || says(other, one)
+}
+
 /** Of a long text, which is read but once, how often the words stand there. */
 export function timesIn(text: string): (words: string) => number {
   const letters = asTyped(text.toLowerCase())
@@ -67,7 +72,7 @@ export function undoEachOther(one: Difference, other: Difference): boolean {
     [one.fresh, other.gone],
     [other.fresh, one.gone],
   ] as const
-  const met = pairs.filter(([fresh, gone]) => says(gone, fresh) || says(fresh, gone))
+  const met = pairs.filter((words) => isEitherIn(...words))
   return met.length === pairs.length || met.some((words) => words.every(isStatement))
 }
 

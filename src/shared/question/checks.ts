@@ -71,9 +71,7 @@ export type AnswerEdit = {
    * to be told, and absent in older files.
    */
   readonly news?: string | null
-  /**
-   * Whether somebody who goes by the passage could come to harm, as whoever proposes the change says. Absent in older files.
-   */
+  /** Whether somebody who goes by the passage could come to harm, as its reviewer says. Absent in older files. */
   readonly isRisky?: boolean
   /** The claims of the changed answer that it puts right. */
   readonly claimIds?: readonly string[]

@@ -1,5 +1,4 @@
 /** A deep synthesis as the answer that it makes: of a finished version, and of one that stopped before its last check. */
-
 import { wordsIn } from '../markdown/difference'
 import type {
   DeepAnswer,

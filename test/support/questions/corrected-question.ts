@@ -113,6 +113,13 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
   return run
 }
 
+/** Plays it to its end, though no last word arrives, or none of that seat. */
+export async function playUnheard(run: QuestionRun, slot?: SeatSlot): Promise<void> {
+  run.script.hold({ phase: 'source_confirm', ...(slot && { slot }) })
+  await run.start()
+  await run.pass(90_000)
+}
+
 /**
  * The replies as they are read, without the small lines in them, then what is still held against them: the new words, the
  * claim or the reason.

@@ -41,7 +41,7 @@ export function hadSecondDraft(view: QuestionView, version: VersionState): boole
  */
 export function faultsSoFar(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
   const quoted = (draft: 'this' | 'first' | 'either', slot: SeatSlot | undefined) =>
-    told(view, version, faultsOf(version, slot, false), (_, reviewer) =>
+    told(view, version, slot ? faultsOfSeat[slot](version) : [], (_, reviewer) =>
       t(`chat.draft.soFar.${draft}`, { reviewer }),
     ).map(({ label, news }) => ({ label, news: t('chat.draft.soFar.quoted', { news }) }))
   const [first, read] = [firstDraftSlot(version), draftOf(view, version)?.slot]
@@ -58,7 +58,7 @@ export function faultsAbove(t: Translate, view: QuestionView, version: VersionSt
     return faultsSoFar(t, view, version)
   const drafts = draftsTold(view, version)
   const draft = drafts.length > 1 ? 'either' : hadSecondDraft(view, version) ? 'first' : 'only'
-  return inWords(t, view, version, faultsReadLive(version), draft)
+  return inWords(t, view, version, faultsOfSeat[slot](version), draft)
 }
 
 /** Of which that speaks: whoever writes a deep answer speaks of both. */
@@ -69,7 +69,10 @@ export function draftsTold(view: QuestionView, version: VersionState): readonly 
   return isOfBoth ? [first, otherSlot(first)] : [first]
 }
 
-const faultsReadLive = once((version) => faultsOf(version, firstDraftSlot(version), false))
+const faultsOfSeat = {
+  A: once((version) => faultsOf(version, 'A', false)),
+  B: once((version) => faultsOf(version, 'B', false)),
+} as const satisfies Record<SeatSlot, unknown>
 
 /**
  * For whoever has written on. A finished answer says itself what is held against it. `isAwaited`: the user was there before all

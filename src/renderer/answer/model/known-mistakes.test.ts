@@ -1,5 +1,9 @@
 import { expect, it } from 'vitest'
-import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
+import {
+  correctedQuestion,
+  type Part,
+  playUnheard,
+} from '../../../../test/support/questions/corrected-question'
 import type { QuestionRun } from '../../../../test/support/questions/question-run'
 import { leadingReplies } from '../../../shared/rules/dispute'
 import { i18n } from '../../texts/i18n'
@@ -20,9 +24,7 @@ const belowOf = (run: QuestionRun) =>
 
 async function played(a: Part, b: Part, silent = false, pages = {}): Promise<QuestionRun> {
   const run = correctedQuestion(a, b, { pages })
-  if (silent) run.script.hold({ slot: 'A', phase: 'source_confirm' })
-  await run.start()
-  await run.pass(90_000)
+  await (silent ? playUnheard(run, 'A') : run.engine.run())
   return run
 }
 
@@ -90,9 +92,7 @@ it('nor is it lost where no last word arrives', async () => {
     { says: 'Take 2 tablets now.', calls: WRONG_IN_B, edits: [risky(DOSE)] },
     { says: 'You can take 2 tablets.' },
   )
-  run.script.hold({ phase: 'source_confirm' })
-  await run.start()
-  await run.pass(90_000)
+  await playUnheard(run)
   expect(leadOf(run)).toContain('1 tablet')
 })
 

@@ -96,7 +96,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     return by === slot && essential && kind !== 'assumption' && isUnjudged
   })
   const isCorrected = edits.some(({ kind, isOwn }) => kind === 'corrected' && !isOwn)
-  // Of some of its words only the one AI and a page have spoken.
+  // Of some of its words only one AI and a page have spoken, or its author knows better and has not changed them.
   const isUnheard = edits.some((edit) => (IN_TEXT.has(edit.kind) ? !hasSpoken(edit) : edit.isOwn))
   const key = isUnheard ? 'partly' : isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
   const text = t(`chat.reply.${key}`, { owner, reviewer })

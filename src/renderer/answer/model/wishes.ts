@@ -1,6 +1,5 @@
 /** How the two seats would have a draft, in their own words. */
-
-import { differenceOf, says } from '../../../shared/markdown/difference'
+import { differenceOf, isEitherIn } from '../../../shared/markdown/difference'
 import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -45,14 +44,10 @@ export function draftWishes(
     lines: [...linesOf(otherSlot(slot), bySentence(others)), ...linesOf(slot, byAuthor)],
     differ: others.some((edit) => {
       const { gone } = differenceOf(edit)
-      const isChangedToo = own.some((each) => haveSameWords(differenceOf(each).gone, gone))
+      const isChangedToo = own.some((each) => isEitherIn(differenceOf(each).gone, gone))
       return gone !== '' && !alike.includes(edit) && !isChangedToo
     }),
   }
-}
-
-function haveSameWords(one: string, other: string): boolean {
-  return says(one, other) || says(other, one)
 }
 
 /** The one may take more of the sentence into its change than the other. */

@@ -1,5 +1,4 @@
 /** How far a running version has come: its step track, what that means for the text above, and when it takes long. */
-
 import { differenceOf } from '../../../../shared/markdown/difference'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'

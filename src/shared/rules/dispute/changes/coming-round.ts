@@ -1,5 +1,4 @@
 /** Who has come round to what: to the other AI's view, or with it to something that neither of them wrote at first. */
-
 import { differenceOf } from '../../../markdown/difference'
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'

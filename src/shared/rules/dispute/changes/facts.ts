@@ -1,9 +1,9 @@
 /** What the changes of the two replies are about, and which of them are about the same. */
-
 import {
   changedClauses,
   type Difference,
   differenceOf,
+  isEitherIn,
   says,
   turnsRound,
   undoEachOther,
@@ -59,7 +59,6 @@ function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
 }
 
 function areInOnePlace(one: Fact, other: Fact): boolean {
-  const isEitherIn = (words: string, others: string) => says(words, others) || says(others, words)
   return isEitherIn(one.edit.passage, other.edit.passage) && isEitherIn(one.gone, other.gone)
 }
 

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import {
   correctedQuestion,
   type Part,
+  playUnheard,
   readOf,
 } from '../../../../../test/support/questions/corrected-question'
 import { withoutDoubts } from '../../../markdown/doubt-lines'
@@ -121,9 +122,7 @@ it.each<
       { says: 'Ask at the desk.', ...byB, ...(!isOwn && { calls: { 'A.c1.v1': 'incorrect' }, edits }) },
       { pages: PAGES },
     )
-    run.script.hold({ phase: 'source_confirm' })
-    await run.start()
-    await run.pass(90_000)
+    await playUnheard(run)
     const [reply = ''] = readOf(run)[0]
     // The other view stands beside what stays.
     expect(reply.replace(' (GPT: 2026)', '')).toBe(read)
@@ -168,9 +167,7 @@ it.each<[what: string, byA: Partial<Part>]>([
     { ...LASTS, calls: { 'A.c1.v1': 'incorrect' }, edits },
     { pages: { ...PAGES, [QUOTE_OF_2027.sourceId]: QUOTE_OF_2027.text } },
   )
-  run.script.hold({ phase: 'source_confirm' })
-  await run.start()
-  await run.pass(90_000)
+  await playUnheard(run)
   expect(leadingReplies(run.version)[0]?.edits.map(({ kind }) => kind)).toEqual(['open'])
 })
 
@@ -662,9 +659,7 @@ it.each<[leads: string, a: Part, read: string]>([
   'a mistake that both AIs know in both replies is put right without a last word in %s',
   async (_, a, read) => {
     const run = correctedQuestion(a, KNOWS_TOO)
-    run.script.hold({ phase: 'source_confirm' })
-    await run.start()
-    await run.pass(90_000)
+    await playUnheard(run)
     expect(readOf(run)).toEqual([[read], []])
   },
 )

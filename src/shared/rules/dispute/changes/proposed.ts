@@ -1,6 +1,6 @@
 /** What each seat would change in the two replies, and whether the other one has spoken of it. */
 import { splitSentences } from '../../../basics/sentences'
-import { says, timesIn, turnsRound, wordsIn } from '../../../markdown/difference'
+import { isEitherIn, timesIn, turnsRound, wordsIn } from '../../../markdown/difference'
 import type { Summary } from '../../../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -45,7 +45,7 @@ export function isInBeginning(
   { passage }: Pick<AnswerEdit, 'passage'>,
 ): boolean {
   const [beginning, words] = [firstWords(version, slot), wordsIn(passage)]
-  return says(beginning, words) || says(words, beginning)
+  return isEitherIn(beginning, words)
 }
 
 const firstWords = remembered((version, slot) => {

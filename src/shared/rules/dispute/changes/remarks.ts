@@ -1,5 +1,4 @@
 /** Whether a change says what the other AI has remarked in words of its own. */
-
 import { differenceOf } from '../../../markdown/difference'
 import { FIGURE } from '../../../markdown/figures'
 import type { Change } from '../../../markdown/placing'

@@ -3,8 +3,7 @@
  * stands for itself: an objection ends only where its author gives up what it rests on, or where that very thing is put
  * right. Where each takes over what the other gives up, or is not sure of, it counts as if neither had given way.
  */
-
-import { differenceOf, says } from '../../../markdown/difference'
+import { differenceOf, isEitherIn } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
@@ -28,9 +27,10 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
   const upheld = [otherSlot(slot), slot].flatMap((proposer) => {
     const edits = settledProposals(version, proposer)
     return edits
-      .filter(({ isOwn = false, fate, isRisky, word }) => {
-        const isLeftOut =
-          isOwn && fate === 'refused' && isDecided && !word?.isRisky && !(isRisky && word?.isTextRisky)
+      .filter((edit) => {
+        const { isOwn = false, fate, word } = edit
+        const isHarmful = word?.isRisky === true || areBothHarmful(edit)
+        const isLeftOut = isOwn && fate === 'refused' && isDecided && !isHarmful
         return isOwn === (proposer === slot) && fate !== 'takenBack' && !isLeftOut
       })
       .map((edit) => ({ edit, matter: matterOf(edit, edits) }))
@@ -45,6 +45,17 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
   })
 }
 
+/** Whether its judge says that somebody could come to harm by the old words, and not by the new ones. */
+export function isCareful({ word }: Pick<AnswerEdit, 'word'>): boolean {
+  return word?.isRisky === true && !word.isTextRisky
+}
+
+/** Whether going by either version could do harm: then nobody may read the one without hearing of the other. */
+export function areBothHarmful({ isRisky, word }: Pick<AnswerEdit, 'isRisky' | 'word'>): boolean {
+  // Whoever would change the words may say it of them, but that alone brings its own into no text.
+  return word?.isTextRisky === true && (word.isRisky === true || isRisky === true)
+}
+
 /** Those changes of the other reply whose mistake is in the proposer's own too, where none of these `changes` puts it right. */
 export function leftInOwn<Edit extends AnswerEdit>(
   others: readonly Edit[],
@@ -56,7 +67,7 @@ export function leftInOwn<Edit extends AnswerEdit>(
       ownPassage &&
       !changes.some((change) => {
         const { gone } = differenceOf(change)
-        return gone !== '' && (says(gone, ownPassage) || says(ownPassage, gone))
+        return gone !== '' && isEitherIn(gone, ownPassage)
       }),
   )
 }
@@ -89,12 +100,8 @@ export function settledMatters<Edit extends AnswerEdit>(
     const isRisky = alike.some(({ word }) => word?.isRisky)
     const isTextRisky = alike.some(({ word }) => word?.isTextRisky)
     const follows = matter === edit ? null : edits.indexOf(matter)
-    const isCalledRisky = alike.some((each) => each.isRisky)
-    return {
-      ...edit,
-      ...(isCalledRisky && { isRisky: true }),
-      word: { ...edit.word, follows, isRisky, isTextRisky },
-    }
+    const word = { ...edit.word, follows, isRisky, isTextRisky }
+    return { ...edit, ...(alike.some((each) => each.isRisky) && { isRisky: true }), word }
   })
 }
 
@@ -130,32 +137,42 @@ const judgedEdits = remembered((version, proposer): readonly (readonly [AnswerEd
   }
   const [agreed, followed] = [followedAmong(edits, rivals), followedAmong(rivals, edits)]
   const unfollowed = rivals.filter((rival) => !followed.includes(rival))
-  /** Where the other one could not be asked, a page speaks for a change, unless its check speaks against that or its author. */
-  const isProven = (edit: AnswerEdit) => {
-    // Whoever has answered in part was there.
-    if (edits.some((each) => !each.isByBoth && hasSpoken(each))) return false
-    if (!edit.isOwn && isContested(version.conclusionChecks?.[proposer]?.mark ?? 'agreed')) return false
-    const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
-    // Whoever changes the same words of the same reply does not uphold them either, but may know better which ones are right.
-    const isRival = (each: AnswerEdit, rival: AnswerEdit) =>
-      (each.isOwn === true) === (rival.isOwn === true) || rival.quote?.found === true || hasSpoken(rival)
-    const isOpposed = (each: AnswerEdit) =>
-      opposed(
-        each,
-        rivals.filter((rival) => isRival(each, rival)),
-      ).some(Boolean) || objectionsTo(version, otherSlot(proposer), each).length > 0
-    return alike.some(({ quote }) => quote?.found) && !alike.some(isOpposed)
-  }
+  const proven = provenEdits(version, proposer)
   // What the other author made of its own claim weighs more than what it made of one that names the disputed claim.
   const ways = [opposed, oppositionIn(version, altersGround)]
   return edits.map((edit) => {
-    if (isProven(edit)) return [edit, 'agreed']
+    if (proven.includes(edit)) return [edit, 'agreed']
     const isTakenBack = groundsOf(edit, edits).some((ground) =>
       ways.some((by) => by(ground, followed).every(Boolean) && !by(ground, unfollowed).some(Boolean)),
     )
     return [edit, agreed.includes(edit) ? 'agreed' : isTakenBack ? 'takenBack' : 'refused']
   })
 })
+
+/**
+ * Where the other seat could not be asked, a page speaks for a change, unless that seat's check speaks against it or against whoever
+ * proposes it. Those with the same reason stand or fall together.
+ */
+function provenEdits(version: VersionState, proposer: SeatSlot): readonly AnswerEdit[] {
+  const judge = otherSlot(proposer)
+  const [edits, rivals] = [proposalsOf(version, proposer), proposalsOf(version, judge)]
+  // Whoever has answered in part was there.
+  if (edits.some((edit) => !edit.isByBoth && hasSpoken(edit))) return []
+  const opposed = oppositionIn(version)
+  const isOpposed = (edit: AnswerEdit) => {
+    // Whoever changes the same words of the same reply does not uphold them either, but may know better which ones are right.
+    const against = rivals.filter(
+      (rival) => Boolean(rival.isOwn) === Boolean(edit.isOwn) || rival.quote?.found || hasSpoken(rival),
+    )
+    return opposed(edit, against).some(Boolean) || objectionsTo(version, judge, edit).length > 0
+  }
+  const isRefuted = isContested(version.conclusionChecks?.[proposer]?.mark ?? 'agreed')
+  return edits.filter((edit) => {
+    const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
+    const isBorneOut = alike.some(({ quote }) => quote?.found)
+    return (edit.isOwn || !isRefuted) && isBorneOut && !alike.some(isOpposed)
+  })
+}
 
 /** Nobody is followed to what it gives up itself, or is not sure of. */
 export function yieldsOn(edit: AnswerEdit, edits: readonly AnswerEdit[]): boolean {

@@ -1,5 +1,4 @@
 /** What a check holds against an answer as a whole, and which of its changes say the same. */
-
 import { differenceOf } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'

@@ -18,7 +18,7 @@ import {
 import { textsOf } from '../../summaries'
 import { isContested, refutes } from '../../verdicts/check-verdicts'
 import { changesIn, correctionsOf, hasSpoken, isInBeginning, writtenSummary } from '../changes/proposed'
-import { leftInOwn } from '../changes/second-thoughts'
+import { isCareful, leftInOwn } from '../changes/second-thoughts'
 import { sayingWhole } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edited-reply'
 import { asInView, leadingReplies } from '../reply/leading-reply'
@@ -179,6 +179,6 @@ function faultOf(
 }
 
 /** Whether the other one doesn't stand by the old words, or says that only they could do harm. */
-function isHeeded({ word }: ShownEdit): boolean {
-  return word?.right !== 'passage' || (word.isRisky === true && !word.isTextRisky)
+function isHeeded(edit: ShownEdit): boolean {
+  return edit.word?.right !== 'passage' || isCareful(edit)
 }

@@ -2,7 +2,6 @@
  * What the checks hold against the reply that is read, one point for each matter. Whoever tells of it, in the window, in a
  * copy or to the seats, takes it from here, so that all of them name the same.
  */
-
 import { says, wordsIn } from '../../../markdown/difference'
 import type { AnswerClaim, Summary } from '../../../question/answer/first-answer'
 import type { CheckedClaim, CheckFinding, ShownEdit } from '../../../question/checks'
@@ -14,10 +13,9 @@ import { checkConclusion, markClaims } from '../../verdicts/claim-marks'
 import { otherDecision } from '../changes/coming-round'
 import { isInBeginning } from '../changes/proposed'
 import { touchesOn } from '../changes/remarks'
-import { matterOf } from '../changes/second-thoughts'
+import { areBothHarmful, matterOf } from '../changes/second-thoughts'
 import { changesOn, isSaidByRefused } from '../changes/whole-objections'
 import { IN_TEXT } from '../reply/agreed-changes'
-import { areBothHarmful } from '../reply/disputed-places'
 import { DIFFERING } from '../reply/edited-reply'
 import { leadingReplies, type SeatReply, settlingOf } from '../reply/leading-reply'
 import { beginningOf } from '../reply/wishes'
@@ -110,7 +108,7 @@ export function canHarm({ word }: Pick<ShownEdit, 'word'>): boolean {
  * One that has ended before both checks were in, with nothing but the reply that is read and the other seat's check of it; null
  * without either, and while the other check can take back what this one says.
  */
-export function judgedByOne(version: VersionState): VersionState | null {
+function judgedByOne(version: VersionState): VersionState | null {
   const { closedAs } = version
   if (closedAs === null || closedAs === 'committed') return null
   const [reply] = leadingReplies(version)

@@ -2,7 +2,6 @@
  * What a check held against a claim or a whole answer, and has ended: whoever raised it gave it up, or that very thing was
  * put right. Whoever tells of an objection asks here, and never reads the first verdict alone.
  */
-
 import { says } from '../../../markdown/difference'
 import type { AnswerEdit, CheckFinding, ClaimMark, CrossCheckRecord } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'

@@ -58,20 +58,21 @@ export function enterAgreed(
     agreed.some(
       ({ edit, places }) =>
         !edit.isOwn &&
-        isAbout(differenceOf(edit).gone, differenceOf(own.edit).gone) &&
-        own.places.some((place) => places.some((other) => overlap(other, place))),
+        own.places.some((place) => places.some((other) => overlap(other, place))) &&
+        isAbout(differenceOf(edit).gone, differenceOf(own.edit).gone),
     )
   // What an author adds behind words of its own would say something else behind other ones, unless it is a sentence.
   const isAdrift = (own: AgreedEdit) =>
     agreed.some(({ edit, places }) => {
-      const { gone, fresh } = differenceOf(edit)
-      if (edit.isOwn || gone === '' || areFigures([gone, fresh])) return false
-      return own.places.some(
-        ({ isAddition, sheet, whole, start, fresh: added }) =>
+      const isBehind = own.places.some(
+        ({ isAddition, sheet, whole, start, fresh }) =>
           isAddition &&
-          !(beginsSentence(sheet.text, start) || /^[.!?。！？]/.test(added)) &&
+          !(beginsSentence(sheet.text, start) || /^[.!?。！？]/.test(fresh)) &&
           places.some((place) => overlap({ sheet, ...whole }, withLetterBefore(place))),
       )
+      if (edit.isOwn || !isBehind) return false
+      const { gone, fresh } = differenceOf(edit)
+      return gone !== '' && !areFigures([gone, fresh])
     })
   return agreed.flatMap((each): readonly EnteredEdit[] => {
     const { edit, places } = each

@@ -5,9 +5,9 @@
 import { besidePassage } from '../../../markdown/beside'
 import type { Changes } from '../../../markdown/changes'
 import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../../markdown/placing'
-import type { AnswerEdit, EditKind } from '../../../question/checks'
+import type { EditKind } from '../../../question/checks'
 import { withoutAddresses } from '../../../web-addresses'
-import { type JudgedEdit, matterOf } from '../changes/second-thoughts'
+import { areBothHarmful, type JudgedEdit, matterOf } from '../changes/second-thoughts'
 
 /** A change with its place in the reply. */
 export type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }
@@ -87,12 +87,6 @@ export function disputedPlaces(
     const isOwnStep = first && (isCareful || (!isTextRisky && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
   })
-}
-
-/** Whether going by either version could do harm: then nobody may read the one without hearing of the other. */
-export function areBothHarmful({ isRisky, word }: Pick<AnswerEdit, 'isRisky' | 'word'>): boolean {
-  // Whoever would change the words may say it of them, but that alone brings its own into no text.
-  return word?.isTextRisky === true && (word.isRisky === true || isRisky === true)
 }
 
 function areSame(one: Placed, other: Placed): boolean {

@@ -8,7 +8,7 @@ import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
 import { writtenSummary } from '../changes/proposed'
 import { remembered } from '../changes/remembered'
-import { type JudgedEdit, leftInOwn, upheldEdits } from '../changes/second-thoughts'
+import { isCareful, type JudgedEdit, leftInOwn, upheldEdits } from '../changes/second-thoughts'
 import {
   type EnteredEdit,
   enterAgreed,
@@ -19,12 +19,10 @@ import {
 } from './agreed-changes'
 import type { DisputedPlace } from './disputed-places'
 
-/** Whether the reply still says in the end what both know to be wrong, and the other one has it right. */
-export function keepsMistake(version: VersionState, slot: SeatSlot, isHarmful = false): boolean {
+/** What the reply still says in the end that both know to be wrong, and the other one has right. */
+export function mistakesKept(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
   const timesInOther = agreedReply(version, otherSlot(slot)).times
-  return agreedReply(version, slot).left.some((edit) => {
-    if (isHarmful && !edit.isRisky) return false
-    const { passage, text } = edit
+  return agreedReply(version, slot).left.filter(({ passage, text }) => {
     const { gone, fresh } = differenceOf({ passage: withoutMarks(passage), text: withoutMarks(text) })
     return fresh === '' ? timesInOther(gone) === 0 : timesInOther(fresh) > 0
   })
@@ -36,7 +34,7 @@ const agreedReply = remembered((version, slot) => {
   const changes = new Changes()
   const judged = upheldEdits(version, slot)
   const accepted = judged.map((edit) =>
-    !edit.isAgreed && isAccepted(edit) ? { ...edit, isAgreed: true } : edit,
+    !edit.isAgreed && isCareful(edit) ? { ...edit, isAgreed: true } : edit,
   )
   const made = enterAgreed(placedEdits(accepted, sheets).agreed, sheets, changes, false)
   const stuck = made.filter(
@@ -51,11 +49,6 @@ const agreedReply = remembered((version, slot) => {
 
 function withoutMarks(text: string): string {
   return plainWords(sheetOf(text))
-}
-
-/** Whoever stands by the old words may still say that only they could do harm. */
-function isAccepted({ isAgreed, word }: JudgedEdit): boolean {
-  return isAgreed || (word?.isRisky === true && !word.isTextRisky)
 }
 
 /** Whoever puts the other reply right may name the same mistake in its own, and forget it there. */

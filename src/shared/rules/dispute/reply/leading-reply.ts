@@ -32,11 +32,19 @@ import {
   proposalsOf,
   writtenSummary,
 } from '../changes/proposed'
-import { editsThatAre, leftInOwn, settledMatters, upheldEdits, yieldsOn } from '../changes/second-thoughts'
+import {
+  areBothHarmful,
+  editsThatAre,
+  isCareful,
+  leftInOwn,
+  settledMatters,
+  upheldEdits,
+  yieldsOn,
+} from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted } from '../changes/whole-objections'
-import { areBothHarmful, type Voices } from './disputed-places'
+import type { Voices } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply } from './edited-reply'
-import { keepsMistake } from './known-mistakes'
+import { mistakesKept } from './known-mistakes'
 
 /** A seat's reply as it is read. */
 export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: ClaimMark }
@@ -67,9 +75,9 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   if (version.readFrom !== undefined) return grave
   return [
     ...grave,
-    ({ slot }) => keepsMistake(version, slot, true),
+    ({ slot }) => mistakesKept(version, slot).some(({ isRisky }) => isRisky),
     ({ slot }) => preferred === otherSlot(slot),
-    ({ slot }) => keepsMistake(version, slot),
+    ({ slot }) => mistakesKept(version, slot).length > 0,
     ({ slot }) => !claimsStand(version, slot, first),
     (answer) => !keepsNumbering(summaryOf(answer), markers),
   ]
@@ -243,7 +251,7 @@ function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolean {
   const opening = openingChanges(version, slot)
   const areOpposed = refuteEachOther(version)
   return editsThatAre('refused', version, slot)
-    .filter(({ word }) => word?.isRisky && !word.isTextRisky)
+    .filter(isCareful)
     .some((edit) => opening.includes(edit) || (areOpposed && isInBeginning(version, slot, edit)))
 }
 
@@ -271,17 +279,18 @@ export function settlingOf(version: VersionState): string | null {
     .find((edits) => edits.length > 0)
   const settling = disputed?.filter(({ word }) => word?.settle) ?? []
   const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))
-  const [first] = disputed ?? []
-  const isGrave = settling.length === 0 && disputed?.some(areBothHarmful)
-  const settled = first && isGrave ? settledByOther(version, first.slot) : (turning ?? settling[0])
+  const harmful = disputed?.find(areBothHarmful)
+  const settled = turning ?? settling[0] ?? (harmful && settledByOther(version, harmful.slot))
   return settled?.word?.settle ?? null
 }
 
 /** Whoever is sure of its own dose sees nothing to settle, but the other one may have, of the same matter in its own reply. */
 function settledByOther(version: VersionState, slot: SeatSlot): AnswerEdit | undefined {
-  const [own, others] = [slot, otherSlot(slot)].map((each) => editsThatAre('refused', version, each))
   const opposed = oppositionIn(version)
-  return others?.find((edit) => edit.word?.settle && opposed(edit, own ?? []).some(Boolean))
+  const refused = editsThatAre('refused', version, slot)
+  return editsThatAre('refused', version, otherSlot(slot)).find(
+    (edit) => edit.word?.settle && opposed(edit, refused).some(Boolean),
+  )
 }
 
 /**
