@@ -340,6 +340,8 @@ test('whoever has scrolled to the message that waits is led to its answer too', 
   await draft.reached
   await card.getByText('Reason 19 of 40.').waitFor()
   await room.send('For 6 people.')
+  // Until it is drawn, the message before it is the last one.
+  await stream.getByText('For 6 people.').waitFor()
   const sent = await heightOf('.bubble')
   for (const distance of [-90, 90]) {
     await scroll(distance)
