@@ -90,18 +90,31 @@ it.each([
   expect(told(a, { says, edits: [turned, either, slept] })).toEqual(points(false))
 })
 
-it.each([
-  ['one could do harm', false, true, []],
-  ['both could do harm', true, true, ['rival']],
-  ['neither could do harm', false, false, ['rival']],
+type Harm = { readonly isRisky: boolean; readonly isTextRisky: boolean }
+const NO_HARM: Harm = { isRisky: false, isTextRisky: false }
+const BOTH_HARM: Harm = { isRisky: true, isTextRisky: true }
+const [OLD_HARMS, NEW_HARMS]: readonly [Harm, Harm] = [
+  { ...NO_HARM, isRisky: true },
+  { ...NO_HARM, isTextRisky: true },
+]
+
+it.each<[who: string, ofNo: Harm, ofYes: Harm, below: readonly string[]]>([
+  ['nobody sees any harm', NO_HARM, NO_HARM, ['rival']],
+  ['the author of this reply sees it in the opposite', NEW_HARMS, NO_HARM, []],
+  ['the author of the opposite sees it there', NO_HARM, OLD_HARMS, []],
+  ['each author sees it in its own reply', OLD_HARMS, OLD_HARMS, ['rival']],
+  ['both see it in both replies', BOTH_HARM, BOTH_HARM, ['rival']],
 ])(
   'tells the opposite of the reply below it unless that alone could do harm: %s',
-  (_, isRisky, isTextRisky, below) => {
-    const word = (risks: object) => ({ word: { ...keeps(false).word, ...risks } })
+  (_, ofNo, ofYes, below) => {
+    const word = (harm: Harm) => ({ word: { ...keeps(false).word, ...harm } })
     const [no, yes] = ['No, stay.', 'Yes, go.']
-    const ofNo = [no, yes, 'passage', word({ isRisky, isTextRisky })] as const
-    const ofYes = [yes, no, 'passage', word({ isRisky: isTextRisky, isTextRisky: isRisky })] as const
-    const points = pointsHeld(finished({ says: no, edits: [ofYes] }, { says: yes, edits: [ofNo] }))
+    const points = pointsHeld(
+      finished(
+        { says: no, edits: [[yes, no, 'passage', word(ofYes)]] },
+        { says: yes, edits: [[no, yes, 'passage', word(ofNo)]] },
+      ),
+    )
     expect(points.map(({ kind, slot }) => [kind, slot])).toEqual([['rival', 'A']])
     expect(pointsBelow(points).map(({ kind }) => kind)).toEqual(below)
   },

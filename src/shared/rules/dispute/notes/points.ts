@@ -17,7 +17,7 @@ import { areBothHarmful, matterOf } from '../changes/second-thoughts'
 import { changesOn, isSaidByRefused } from '../changes/whole-objections'
 import { IN_TEXT } from '../reply/agreed-changes'
 import { DIFFERING } from '../reply/edited-reply'
-import { leadingReplies, type SeatReply, settlingOf } from '../reply/leading-reply'
+import { hasRiskyBeginning, leadingReplies, type SeatReply, settlingOf } from '../reply/leading-reply'
 import { beginningOf } from '../reply/wishes'
 import { claimsLikeWhole, settledTargets } from './settled'
 
@@ -25,7 +25,8 @@ import { claimsLikeWhole, settledTargets } from './settled'
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
  * - `otherwise`: the reply is sound, but in the user's place the other seat would decide the other way.
  * - `rival`: the other seat's reply says the opposite. That one matter stands for all that they hold against each other, but
- *   for a further step that could do harm. `couldHarm`: whoever follows it could come to harm, and by the reply not.
+ *   for a further step that could do harm. `couldHarm`: one of the two AIs says that the opposite could do harm, and
+ *   nobody says so of the reply.
  * - `whole`: an objection to the reply as a whole that no change of it makes.
  * - `change`: other words for a passage. `consequences` only follow from it and are refused because it is, whatever the
  *   author said of them alone.
@@ -71,10 +72,12 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
   if (rival) {
     const isApart = (point: Point) =>
       !point.isOpen || (point.kind === 'change' && isFurtherRisk(version, point, rival.summary))
-    const couldHarm = changes.some(
+    const isHarmfulToAuthor = changes.some(
       ({ edit }) =>
         edit.word?.isTextRisky === true && !areBothHarmful(edit) && isInBeginning(version, slot, edit),
     )
+    const isHarmfulToRival = hasRiskyBeginning(version, rival.slot) && !hasRiskyBeginning(version, slot)
+    const couldHarm = isHarmfulToAuthor || isHarmfulToRival
     const opposite = { kind: 'rival', slot, isOpen: true, summary: rival.summary, couldHarm } as const
     return [opposite, ...[...onWhole, ...changes].filter(isApart)]
   }

@@ -246,7 +246,7 @@ function hasNewerViews(version: VersionState): boolean {
  * Whether the author keeps how its reply begins, and says that going by it would do harm if the other one is right, and not
  * that the other one could do harm too. Two may refute each other for a figure, which turns nothing round.
  */
-function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolean {
+export function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolean {
   if (!areAllHeard(version)) return false
   const opening = openingChanges(version, slot)
   const areOpposed = refuteEachOther(version)
