@@ -15,7 +15,10 @@ import { remembered } from './remembered'
 /** `takenBack`: whoever proposed it has given up what it rests on. */
 type Fate = 'agreed' | 'refused' | 'takenBack'
 
-export type JudgedEdit = AnswerEdit & { readonly isAgreed: boolean }
+/** Changes are named, since their lists are filtered and joined. `matter` is the id of the one with which its matter ends. */
+export type InMatter = { readonly id: string; readonly matter: string }
+
+export type JudgedEdit = AnswerEdit & InMatter & { readonly isAgreed: boolean }
 
 /**
  * The changes in a seat's reply that whoever proposes them still stands by, whether the other one has agreed, and what is
@@ -24,25 +27,15 @@ export type JudgedEdit = AnswerEdit & { readonly isAgreed: boolean }
  */
 export function upheldEdits(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
   const isDecided = areAllHeard(version)
-  const upheld = [otherSlot(slot), slot].flatMap((proposer) => {
-    const edits = settledProposals(version, proposer)
-    return edits
-      .filter((edit) => {
-        const { isOwn = false, fate, word } = edit
-        const isHarmful = word?.isRisky === true || areBothHarmful(edit)
-        const isLeftOut = isOwn && fate === 'refused' && isDecided && !isHarmful
-        return isOwn === (proposer === slot) && fate !== 'takenBack' && !isLeftOut
-      })
-      .map((edit) => ({ edit, matter: matterOf(edit, edits) }))
-  })
-  return upheld.map(({ edit: { fate, ...edit }, matter }, place) => {
-    const isAgreed = fate === 'agreed'
-    if (!edit.word) return { ...edit, isAgreed }
-    // What a change follows from may stand in the other reply.
-    const end = upheld.findIndex((other) => other.edit === matter)
-    const follows = end === -1 ? upheld.findIndex((other) => other.matter === matter) : end
-    return { ...edit, word: { ...edit.word, follows: follows === place ? null : follows }, isAgreed }
-  })
+  return [otherSlot(slot), slot].flatMap((proposer) =>
+    settledProposals(version, proposer).flatMap(({ fate, ...edit }) => {
+      const { isOwn = false, word } = edit
+      const isHarmful = word?.isRisky === true || areBothHarmful(edit)
+      const isLeftOut = isOwn && fate === 'refused' && isDecided && !isHarmful
+      if (isOwn !== (proposer === slot) || fate === 'takenBack' || isLeftOut) return []
+      return { ...edit, isAgreed: fate === 'agreed' }
+    }),
+  )
 }
 
 /** Whether its judge says that somebody could come to harm by the old words, and not by the new ones. */
@@ -81,33 +74,35 @@ function settledProposals(version: VersionState, proposer: SeatSlot) {
     const right = edit.word.right === 'text' && fate !== 'agreed' && isDecided ? 'unsure' : edit.word.right
     return { ...edit, word: { ...edit.word, right }, fate }
   })
-  return settledMatters(judged, ({ fate }) => fate === 'refused')
+  return settledMatters(judged, ({ fate }) => fate === 'refused', proposer)
 }
 
 /**
- * Has each change follow at once from the one with which its matter ends, if both are in dispute, and say which version of the
- * whole matter could do harm.
+ * Names the changes of a whole list, in which `follows` is a place, and the matter of each. Has each say which version of its whole
+ * matter could do harm.
  */
 export function settledMatters<Edit extends AnswerEdit>(
   edits: readonly Edit[],
   isDisputed: (edit: Edit) => boolean,
-): readonly Edit[] {
+  proposer: SeatSlot,
+): readonly (Edit & InMatter)[] {
   const matters = edits.map((edit) => lastRefused(edits, isDisputed, edit))
-  return edits.map((edit, place) => {
-    const matter = matters[place] ?? edit
+  return edits.map((given, place) => {
+    const matter = matters[place] ?? given
+    const edit = { ...given, id: `${proposer}${place}`, matter: `${proposer}${edits.indexOf(matter)}` }
     if (!edit.word) return edit
     const alike = edits.filter((_, at) => matters[at] === matter)
     const isRisky = alike.some(({ word }) => word?.isRisky)
     const isTextRisky = alike.some(({ word }) => word?.isTextRisky)
-    const follows = matter === edit ? null : edits.indexOf(matter)
-    const word = { ...edit.word, follows, isRisky, isTextRisky }
+    const word = { ...edit.word, isRisky, isTextRisky }
     return { ...edit, ...(alike.some((each) => each.isRisky) && { isRisky: true }), word }
   })
 }
 
-/** The change with which the matter of this one ends, among settled ones. */
-export function matterOf<Edit extends AnswerEdit>(edit: Edit, edits: readonly Edit[]): Edit {
-  return edits[edit.word?.follows ?? -1] ?? edit
+/** The change with which the matter of this one ends or, where that stands in the other reply, the first one of its matter. */
+export function matterOf<Edit extends InMatter>(edit: Edit, edits: readonly Edit[]): Edit {
+  const end = edits.find(({ id }) => id === edit.matter)
+  return end ?? edits.find(({ matter }) => matter === edit.matter) ?? edit
 }
 
 export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {

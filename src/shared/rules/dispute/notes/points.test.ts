@@ -201,6 +201,35 @@ it('tells the reasons of a matter whose new words could do harm once, in the tex
   expect(below(added, ['Use a spoon', 'Use a glass', 'passage', keeps(false, 0)])).toEqual([])
 })
 
+/** Each dispute with the new words of its steps. */
+const mattersOf = (a: Said, b: Said) =>
+  pointsHeld(finished(a, b)).flatMap((point) =>
+    point.kind === 'change' && point.isOpen
+      ? [[point.edit, ...point.consequences].map(({ text }) => text)]
+      : [],
+  )
+
+it('tells a mistake that its author has forgotten apart from what the other AI would change', () => {
+  const edits = [
+    ['at 8', 'at 7', 'passage'],
+    ['10:00', '9:00', 'passage', { follows: 0, ownPassage: '10:00' }],
+  ] as const
+  const a = { says: 'It opens at 10:00 for 3 hours.', edits }
+  const b = { says: 'Be there at 8. It opens at 10:00.', edits: [['3 hours', '4 hours', 'passage']] } as const
+  expect(mattersOf(a, b)).toEqual([['4 hours'], ['9:00']])
+})
+
+it('tells the steps of one matter together, though another correction is told by the other AI', () => {
+  const own = { isOwn: true, ...keeps(true) }
+  const edits = [
+    ['5 ml', '4 ml', 'text', { isOwn: true }],
+    ['at 8', 'at 7', 'passage', own],
+    ['at 20', 'at 19', 'passage', { ...own, word: { ...own.word, follows: 1 } }],
+  ] as const
+  const a = { says: 'Give 5 ml at 8, then again at 20.', edits }
+  expect(mattersOf(a, { says: 'Other.', edits: [['5 ml', '4 ml']] })).toEqual([['at 7', 'at 19']])
+})
+
 it('works out in no time what is held against a reply, however long a change of it is', () => {
   const long = '字'.repeat(30_000)
   const finding = (slot: string) => ({

@@ -24,17 +24,15 @@ export type EnteredEdit = PlacedEdit & Pick<ShownEdit, 'kind'>
  * of that alone is more than what is said of all.
  */
 export function placedEdits(judged: readonly JudgedEdit[], sheets: readonly Sheet[]) {
-  const placed = judged.map((edit, at) => {
+  const placed = judged.map((edit) => {
     // One model alone leads nobody to a page.
     const text = edit.isAgreed ? edit.text : withoutLinks(edit.text)
-    return { edit, at, places: placesFor(sheets, { ...edit, text }, edit.word?.fitsEverywhere) }
+    return { edit, places: placesFor(sheets, { ...edit, text }, edit.word?.fitsEverywhere) }
   })
-  const disputed = placed.flatMap(({ edit, at, places }): readonly PlacedEdit[] => {
+  const disputed = placed.flatMap(({ edit, places }): readonly PlacedEdit[] => {
     if (edit.isAgreed) return []
-    const { word } = edit
-    const again = () => ({ ...edit, ...(word && { word: { ...word, follows: word.follows ?? at } }) })
     const [first = null, ...further] = places
-    return [{ edit, place: first }, ...further.map((place) => ({ edit: again(), place }))]
+    return [{ edit, place: first }, ...further.map((place) => ({ edit: { ...edit }, place }))]
   })
   const textAt = ({ place }: PlacedEdit) => (place ? sheets.indexOf(place.sheet) : sheets.length)
   const startAt = ({ place }: PlacedEdit) => place?.start ?? 0
@@ -84,11 +82,14 @@ export function enterAgreed(
       const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
       return [{ edit, place, kind: 'unplaced' }]
     }
-    return placed.map((place, at) => ({
-      edit: at === 0 ? edit : { ...edit },
-      place,
-      kind: place.isAddition ? 'added' : 'corrected',
-    }))
+    return placed.map((place, at) => {
+      const id = `${edit.id}.${at}`
+      return {
+        edit: at === 0 ? edit : { ...edit, id, matter: id },
+        place,
+        kind: place.isAddition ? 'added' : 'corrected',
+      }
+    })
   })
 }
 

@@ -13,7 +13,7 @@ import type { SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
 import { writtenIn } from '../../written-in'
 import { isInBeginning, writtenSummary } from '../changes/proposed'
-import { matterOf, upheldEdits } from '../changes/second-thoughts'
+import { type InMatter, matterOf, upheldEdits } from '../changes/second-thoughts'
 import { enterAgreed, placedEdits } from './agreed-changes'
 import { disputedPlaces, type PlacedEdit, type Voices, voicesOn } from './disputed-places'
 import { viewsOn, wishedWords } from './doubt-words'
@@ -22,8 +22,10 @@ import { forgottenIn, stillSaid } from './known-mistakes'
 /** In these the two seats say different things. */
 export const DIFFERING: ReadonlySet<EditKind> = new Set(['open', 'careful', 'below'])
 
+export type ReadEdit = ShownEdit & InMatter
+
 /** A reply as the user reads it, and what the check did to it. */
-export type EditedReply = { readonly summary: Summary; readonly edits: readonly ShownEdit[] }
+export type EditedReply = { readonly summary: Summary; readonly edits: readonly ReadEdit[] }
 
 /**
  * With what its author agreed to and, with the seats' names, what stays in dispute. Beside an opposite reply that is only a
@@ -89,6 +91,6 @@ export function editedReply(
 function shownEdit(
   slot: SeatSlot,
   { edit: { isAgreed: _, ...edit }, place, kind }: PlacedEdit & Pick<ShownEdit, 'kind'>,
-): ShownEdit {
+): ReadEdit {
   return { ...edit, ...(place && inSentence(place)), slot, kind }
 }

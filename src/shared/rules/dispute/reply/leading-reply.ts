@@ -3,7 +3,7 @@ import { foldSpace } from '../../../basics/fold-space'
 import { turnsRound } from '../../../markdown/difference'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type { QuickAnswer } from '../../../question/answer/quick-answer'
-import type { AnswerEdit, ClaimMark } from '../../../question/checks'
+import type { AnswerEdit, ClaimMark, ShownEdit } from '../../../question/checks'
 import type { PhaseRow } from '../../../question/timing'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
@@ -37,13 +37,14 @@ import {
   editsThatAre,
   isCareful,
   leftInOwn,
+  matterOf,
   settledMatters,
   upheldEdits,
   yieldsOn,
 } from '../changes/second-thoughts'
 import { changesOnWhole, isRefuted } from '../changes/whole-objections'
 import type { Voices } from './disputed-places'
-import { DIFFERING, type EditedReply, editedReply } from './edited-reply'
+import { DIFFERING, type EditedReply, editedReply, type ReadEdit } from './edited-reply'
 import { mistakesKept } from './known-mistakes'
 
 /** A seat's reply as it is read. */
@@ -198,8 +199,9 @@ export function replyToStore(
     return editedReply(version, each, voices, slots.length > 1)
   })
   const [reply] = replies
+  const summaryEdits = replies.flatMap(({ edits }) => asStored(edits))
   if (reply && slots.length === 1)
-    return { summary: withUserNumbers(reply.summary, markers), summaryFrom: slots, summaryEdits: reply.edits }
+    return { summary: withUserNumbers(reply.summary, markers), summaryFrom: slots, summaryEdits }
   const points = replies.map(({ summary }, place) => {
     const { lead, points } = withUserNumbers(summary, markers)
     const author = names.authors[slots[place] ?? slot]
@@ -208,8 +210,18 @@ export function replyToStore(
   return {
     summary: { lead: '', points },
     summaryFrom: slots,
-    summaryEdits: replies.flatMap(({ edits }) => edits),
+    summaryEdits,
   }
+}
+
+/** There a change names the one with which its matter ends by its place among those of the same reply. */
+function asStored(edits: readonly ReadEdit[]): readonly ShownEdit[] {
+  return edits.map((edit) => {
+    const { id: _, matter: __, ...stored } = edit
+    const end = matterOf(edit, edits)
+    const follows = end === edit ? null : edits.indexOf(end)
+    return stored.word ? { ...stored, word: { ...stored.word, follows } } : stored
+  })
 }
 
 function storedReplies(version: VersionState): SeatReply[] {
@@ -223,6 +235,7 @@ function storedReplies(version: VersionState): SeatReply[] {
     edits: settledMatters(
       summaryEdits.filter((edit) => edit.slot === slot),
       ({ kind }) => DIFFERING.has(kind),
+      slot,
     ),
   }))
 }
