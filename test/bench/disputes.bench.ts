@@ -98,7 +98,11 @@ async function play(random: Random, isHeard: boolean): Promise<readonly Fact[]> 
   const run = new QuestionRun({
     pages: Object.fromEntries(pages.map(({ sourceId, text }) => [sourceId, `${text} Bring this letter.`])),
   })
-  for (const slot of SEAT_SLOTS) cast(run, minds, proposals, slot)
+  for (const slot of SEAT_SLOTS) {
+    castChecks(run, minds, proposals, slot)
+    // A last word that never arrives convinces nobody.
+    if (isHeard) castLastWord(run, minds, proposals, slot)
+  }
   await (isHeard ? run.engine.run() : playUnheard(run))
   return factsRead(run, minds)
 }
@@ -157,15 +161,15 @@ function proposalsOf(mind: Mind, other: Mind, random: Random): readonly Proposal
 }
 
 /** Has the seat say all that. */
-function cast(
+function castChecks(
   run: QuestionRun,
   minds: Minds,
   proposals: Readonly<Record<SeatSlot, readonly Proposal[]>>,
   slot: SeatSlot,
 ): void {
-  const [mind, other] = [minds[slot], minds[otherSlot(slot)]]
-  const [own, proposed] = [proposals[slot], proposals[otherSlot(slot)]]
-  const { sentences, wrote, holds } = mind
+  const mind = minds[slot]
+  const own = proposals[slot]
+  const { sentences, wrote } = mind
   run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
     const [sample] = reply['claims'] as readonly object[]
     const claims = sentences.map((sentence) => ({
@@ -188,6 +192,17 @@ function cast(
       edits: own.map(({ edit }) => edit),
     }
   })
+}
+
+function castLastWord(
+  run: QuestionRun,
+  minds: Minds,
+  proposals: Readonly<Record<SeatSlot, readonly Proposal[]>>,
+  slot: SeatSlot,
+): void {
+  const [mind, other] = [minds[slot], minds[otherSlot(slot)]]
+  const proposed = proposals[otherSlot(slot)]
+  const { holds } = mind
   run.script.rewrite({ slot, phase: 'source_confirm' }, (_, { changes = [] }) => {
     const accepted: Proposal[] = []
     const words = changes.map(({ number, passage, text }) => {
