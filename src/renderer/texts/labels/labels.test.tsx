@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import { bareView } from '../../../../test/support/questions/question-view'
+import { sourceRecord } from '../../../../test/support/questions/stand-in-sources'
 import { finding, versionWith } from '../../../../test/support/questions/view-parts'
 import type { MaterialView } from '../../../shared/question/materials'
+import type { SourceFetchStatus } from '../../../shared/question/sources'
 import type { StatementOrigin } from '../../../shared/question/statements'
 import type { QuestionFailure } from '../../../shared/question/view'
 import { i18n } from '../i18n'
@@ -12,7 +14,7 @@ import { formatResetTime, seconds } from './figures'
 import { materialNotes, materialReason } from './materials'
 import { stageTitle } from './progress'
 import { seatName } from './seat-names'
-import { fetchStatusKey, sourceOriginText, statementReason } from './sources'
+import { fetchStatusKey, noWebText, sourceOriginText, statementReason } from './sources'
 
 const t = i18n.getFixedT('en')
 const view = bareView()
@@ -214,6 +216,40 @@ describe('a material', () => {
 })
 
 describe('a source', () => {
+  it.each<[what: string, pages: readonly (readonly [SourceFetchStatus, version: number])[], told: number[]]>([
+    [
+      'only by the answer that did without it',
+      [
+        ['offline', 1],
+        ['fetched', 2],
+      ],
+      [1],
+    ],
+    [
+      'by each answer while the network is away',
+      [
+        ['offline', 1],
+        ['offline', 2],
+      ],
+      [1, 2],
+    ],
+    [
+      'by none where a retry has read it',
+      [
+        ['offline', 1],
+        ['fetched', 1],
+      ],
+      [],
+    ],
+  ])('that was asked for without a network is told of %s', (_, pages, told) => {
+    const requestUrl = 'https://a.example/'
+    const records = pages.map(([status, registeredAtVersion], place) =>
+      sourceRecord({ sourceId: `S${place + 1}`, requestUrl, status, registeredAtVersion }),
+    )
+    const asked = bareView({ sources: records.map((record) => ({ record, layers: null })) })
+    expect([1, 2].filter((n) => noWebText(t, asked, versionWith({}, n)) !== null)).toEqual(told)
+  })
+
   it('has a text of its own when a proxy caused the block', () => {
     expect(t(fetchStatusKey({ status: 'blocked', refusal: 'proxy_fake_ip' }))).toMatch(/^Your proxy/)
     expect(fetchStatusKey({ status: 'blocked', refusal: 'ip_private' })).toBe('sources.fetch.blocked')

@@ -12,7 +12,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { citeText } from '../../selectors/sources/links'
 import { citedAddress, hostOf } from '../../selectors/sources/source-addresses'
-import type { SourceItem } from '../../selectors/sources/source-items'
+import { listedSources, type SourceItem } from '../../selectors/sources/source-items'
 import type { ShownVerdict } from '../../selectors/sources/source-tones'
 import { CITATION_TEXTS } from '../bundles/sources'
 import type { Translate } from '../i18n'
@@ -59,7 +59,10 @@ export function refusalText(t: Translate, refusal: string | undefined): string |
 /** Why the version's facts were not checked on the web; null when they could be. */
 export function noWebText(t: Translate, view: QuestionView, { snapshot }: VersionState): string | null {
   if (snapshot.web === 'off') return t('sources.notice.network_disabled')
-  return view.sources.some(({ record }) => record.status === 'offline') ? t('sources.notice.offline') : null
+  // The network may be back by the next message.
+  const sources = view.sources.filter(({ record }) => record.registeredAtVersion === snapshot.questionVersion)
+  const isOffline = listedSources({ sources }).some(({ record }) => record.status === 'offline')
+  return isOffline ? t('sources.notice.offline') : null
 }
 
 /** What the program says of a source: the site it was read from comes first, then who brought it in. */
