@@ -41,11 +41,15 @@ function explainClaim(t: Translate, { view, version, entry, pairedWith }: Explai
   const reviewer = templateSeatName(view, version, otherSlot(entry.owner), 'check')
   const judged = { claimId: entry.claim.claimId, mark: entry.mark, owner: entry.owner }
   const verdict = verdictText(t, finding?.verdict, reviewer)
-  const isTakenBack = endOf(judged, settledClaims(version)) === 'kept'
+  const end = endOf(judged, settledClaims(version))
   const objected = (reason: string) =>
-    isTakenBack ? t('chat.quick.takenBack', { seat: reviewer, reason }) : said(t, verdict, reason)
+    end === 'kept' ? t('chat.quick.takenBack', { seat: reviewer, reason }) : said(t, verdict, reason)
   return {
-    title: entry.mark === 'agreed' ? agreed : standingOf(t, view, version, judged, ownerOf(entry)).label,
+    // Its author may have corrected itself what the other seat found right.
+    title:
+      entry.mark === 'agreed' && end === null
+        ? agreed
+        : standingOf(t, view, version, judged, ownerOf(entry)).label,
     rows: [
       [t('chat.pop.initial'), entries.map((each) => said(t, ownerOf(each), each.claim.text))],
       [t('chat.pop.check'), [finding ? objected(finding.checkableReason) : verdict]],

@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
 import type { CheckedClaim, CheckFinding } from '../../../shared/question/checks'
@@ -89,6 +90,16 @@ describe("a mark's explanation", () => {
       Check: [`${nameB} explicitly judged it supported: ${own.finding?.checkableReason}`],
       Basis: ['Sources [2] [1]'],
     })
+  })
+
+  it('does not say that both agree on a claim which its own author has corrected', async () => {
+    const correction = { passage: '4 days', text: '3 days', claimIds: ['A.c1.v1'] }
+    const run = correctedQuestion({ says: 'It takes 4 days.', ownEdits: [correction] }, { says: 'Ask.' })
+    await run.engine.run()
+    const entry = run.version.checked?.[0] as CheckedClaim
+    expect(entry.mark).toBe('agreed')
+    const { title } = explainMark(t, { view: run.view(), version: run.version, entry })
+    expect(title).toBe('Was wrong: corrected by Claude')
   })
 
   it('gives no reason where the other seat said nothing', () => {
