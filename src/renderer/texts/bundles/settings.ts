@@ -119,13 +119,13 @@ export const SETTINGS_TEXTS = {
     ],
     webTitle: ['Fetch sources from the web', '联网取来源'],
     webHint: [
-      '{{product}} retrieves the pages the AIs list in their answers, and any web addresses you write in your question, so citations can be verified. Off means no pages are fetched for questions you ask from then on; follow-ups on a question already under way may still fetch pages, and requests to the AI vendors are sent as usual.',
-      '{{product}} 会获取 AI 在回答里列出的网页，以及你在问题里写的网址，用来核对引用。关闭后，此后提出的问题不再获取网页；已在进行的问题，追问时仍可能获取网页，发给 AI 厂家的请求照常发送。',
+      '{{product}} retrieves the pages the AIs name in their answers and checks, and any web addresses you write in your question, so citations can be verified. Off means no pages are fetched for questions you ask from then on; follow-ups on a question already under way may still fetch pages, and requests to the AI vendors are sent as usual.',
+      '{{product}} 会获取 AI 在回答和检查里列出的网页，以及你在问题里写的网址，用来核对引用。关闭后，此后提出的问题不再获取网页；已在进行的问题，追问时仍可能获取网页，发给 AI 厂家的请求照常发送。',
     ],
     searchTitle: ['Let the AIs search the web themselves', '允许 AI 自己上网搜索'],
     searchHintQuestion: [
-      'Claude and GPT seats can use their vendor\'s built-in search with your own key; Kimi and DeepSeek seats cannot search. For each message, the two AIs together plan at most {{quick}} searches in Quick and {{deep}} in Deep; the real number may be slightly higher. It is search only: no files, commands or pages on this Mac. Search terms go to that vendor\'s search service and may hold content of your question or material. Pages found by searching are not retrieved by {{product}}: only addresses the AI lists in its answer and addresses you write are retrieved and verified; other citations are labelled "Provided by the model; not retrieved by {{product}}".',
-      'Claude 席和 GPT 席可以用你自己的密钥调用厂家自带的搜索；Kimi 席和 DeepSeek 席不能搜索。每条消息两家合计按快答最多 {{quick}} 次、深答最多 {{deep}} 次安排搜索，实际次数可能略多。仅限搜索，不涉及这台 Mac 上的文件、命令或页面。搜索词会发给该厂家的搜索服务，可能含有问题或材料的内容。{{product}} 不会获取搜索到的网页：只有 AI 在回答里列出的网址和你写的网址才会被获取并核对，其他引用会标为「模型提供，宿主未获取」。',
+      'Claude and GPT seats can use their vendor\'s built-in search with your own key; Kimi and DeepSeek seats cannot search. For each message, the two AIs together plan at most {{quick}} searches in Quick and {{deep}} in Deep; the real number may be slightly higher. It is search only: no files, commands or pages on this Mac. Search terms go to that vendor\'s search service and may hold content of your question or material. Pages found by searching are not retrieved by {{product}}: only addresses the AIs name in their answers and checks, and addresses you write, are retrieved and verified; other citations are labelled "Provided by the model; not retrieved by {{product}}".',
+      'Claude 席和 GPT 席可以用你自己的密钥调用厂家自带的搜索；Kimi 席和 DeepSeek 席不能搜索。每条消息两家合计按快答最多 {{quick}} 次、深答最多 {{deep}} 次安排搜索，实际次数可能略多。仅限搜索，不涉及这台 Mac 上的文件、命令或页面。搜索词会发给该厂家的搜索服务，可能含有问题或材料的内容。{{product}} 不会获取搜索到的网页：只有 AI 在回答和检查里列出的网址和你写的网址才会被获取并核对，其他引用会标为「模型提供，宿主未获取」。',
     ],
     searchOffWeb: [
       'While "Fetch sources from the web" is off, this switch has no effect: in questions you ask from then on the AIs do not search and {{product}} fetches no pages. Follow-ups on a question already under way may still search and fetch pages, and requests to the AI vendors are sent as usual.',

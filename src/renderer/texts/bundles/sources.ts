@@ -103,8 +103,8 @@ export const SOURCE_STATE_TEXTS = {
   setting: {
     label: ['Fetch sources from the web', '联网取来源'],
     hint: [
-      '{{product}} retrieves the pages the AIs list in their answers, and any web addresses you write in your question, so citations can be checked. Off means {{product}} fetches no pages for questions you ask from then on (follow-ups on a question already under way may still fetch pages; requests to the AI vendors are sent as usual).',
-      '{{product}} 会获取两家 AI 在回答里列出的网页，以及你在问题里写的网址，用来核对引用。关闭后，{{product}} 不再为此后提出的问题获取网页（已在进行的问题，追问时仍可能获取网页；发给 AI 厂家的请求照常发送）。',
+      '{{product}} retrieves the pages the AIs name in their answers and checks, and any web addresses you write in your question, so citations can be checked. Off means {{product}} fetches no pages for questions you ask from then on (follow-ups on a question already under way may still fetch pages; requests to the AI vendors are sent as usual).',
+      '{{product}} 会获取两家 AI 在回答和检查里列出的网页，以及你在问题里写的网址，用来核对引用。关闭后，{{product}} 不再为此后提出的问题获取网页（已在进行的问题，追问时仍可能获取网页；发给 AI 厂家的请求照常发送）。',
     ],
   },
 } as const satisfies TextTree
