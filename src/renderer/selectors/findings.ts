@@ -4,7 +4,7 @@ import type { CheckFinding, CrossCheckRecord } from '../../shared/question/check
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
-import { conclusionsCoincide, unheardSeats } from '../../shared/rules/dispute'
+import { conclusionsCoincide, reversalsOf, unheardSeats } from '../../shared/rules/dispute'
 import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/verdicts/check-verdicts'
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
@@ -46,6 +46,12 @@ export function openFindings(version: VersionState, check: CrossCheckRecord): Ch
 /** Whether whoever raised the objection has given it up since. */
 export function isTakenBack(version: VersionState, { verdict, targetClaimId }: CheckFinding): boolean {
   return ISSUE_VERDICTS.has(verdict) && settledClaims(version).get(targetClaimId) === 'kept'
+}
+
+/** Where a seat thought again. Objections to claims that were corrected are left out, since they were right. */
+export function toldReversals(version: VersionState): ReturnType<typeof reversalsOf> {
+  const settled = settledClaims(version)
+  return reversalsOf(version).filter(({ objection }) => settled.get(objection.targetClaimId) !== 'corrected')
 }
 
 /** The claims of the other seat on which the check passed a verdict. */

@@ -4,16 +4,10 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { organisedAnswer, reviewOfText } from '../../../shared/rules/deep-answer'
-import {
-  bringsItsWords,
-  hasSpoken,
-  IN_TEXT,
-  isBesideText,
-  type Point,
-  reversalsOf,
-} from '../../../shared/rules/dispute'
+import { bringsItsWords, hasSpoken, IN_TEXT, isBesideText, type Point } from '../../../shared/rules/dispute'
 import { presentMark } from '../../../shared/rules/quick-groups'
 import { hasJudged } from '../../../shared/rules/verdicts/check-verdicts'
+import { toldReversals } from '../../selectors/findings'
 import { prelimOf } from '../../selectors/preliminary'
 import { stageOf } from '../../selectors/stages'
 import { isRunningVersion, settledClaims } from '../../selectors/version'
@@ -100,7 +94,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const isUnheard = edits.some((edit) => (IN_TEXT.has(edit.kind) ? !hasSpoken(edit) : edit.isOwn))
   const key = isUnheard ? 'partly' : isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
   const text = t(`chat.reply.${key}`, { owner, reviewer })
-  return { text: reversalsOf(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }
+  return { text: toldReversals(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }
 }
 
 /** Whether the text has the one version in the place of the other, or the other reply is told too. */

@@ -2,17 +2,13 @@
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
-import {
-  bringsItsWords,
-  changePoints,
-  leadingReplies,
-  reversalsOf,
-} from '../../../../../shared/rules/dispute'
+import { bringsItsWords, changePoints, leadingReplies } from '../../../../../shared/rules/dispute'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { seatProduct } from '../../../../answer/model/seats'
 import { inline } from '../../../../answer/prose/inline'
 import { EditList } from '../../../../answer/revision/edit-list'
 import { inOrder } from '../../../../controls/in-order'
+import { toldReversals } from '../../../../selectors/findings'
 import { checkedById } from '../../../../selectors/version'
 import { useTranslation } from '../../../../texts/i18n'
 
@@ -38,7 +34,7 @@ export function Edits({ view, version }: Props) {
 /** What a seat had called incorrect in the other's answer, and why it has given that up. */
 export function FirstViews({ view, version }: Props) {
   const { t } = useTranslation()
-  const reversals = reversalsOf(version)
+  const reversals = toldReversals(version)
   if (reversals.length === 0) return null
   const claims = checkedById(version)
   return (

@@ -610,6 +610,16 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     /^Where they first differed[^“]+At first, Claude objected: Measured\.Claude then thought again: I worked it out again\.(?!.*Still disputed)/,
   ],
   [
+    'the author gave way on a claim that the other seat had rightly called incorrect',
+    {
+      A: { edits: [edit('45 °C', '50 °C', [], [CLAIM])] },
+      B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM])] },
+    },
+    {},
+    /By Claude, corrected by GPT(?!, after they first differed).+disagreements None/,
+    /^(?!.*(?:Where they first differed|then thought again)).+corrected by GPT/,
+  ],
+  [
     'the draft was wrong, and not all is right with the other reply either',
     { A: { wrong: ['B.c3.v1'], better: 'other' }, B: { wrong: ['A.conclusion.v1', CLAIM] } },
     {},
