@@ -6,6 +6,6 @@ export function newsLine(where: string, read: string, answer = 'the answer'): st
   return [
     `${where} has news: null, unless this user, having read ${read} and no further, would come to harm or be left with a wrong answer.`,
     `Then one short sentence, read first by a user who may have done all that ${answer} says by now, or nothing yet: what not to do, and what to do if it's done, with amounts that are right after it ("Give no more than 5 ml: if you've given 3.5 ml, only 1.5 ml more."), or else what is right.`,
-    'It asks for nothing that could do harm if you are mistaken.',
+    'It asks for and allows nothing that could do harm if you err.',
   ].join(' ')
 }
