@@ -155,34 +155,42 @@ describe('whoever reads a draft is warned as soon as one AI knows better', () =>
     expect(reply(true)).toContain(told)
   })
 
-  it.each([
-    ['the check of the draft’s author refutes the other AI', { 'B.conclusion.v1': 'incorrect' }, 'evidence'],
-    ['whoever writes the answer has nothing to tell', {}, 'incremental_review'],
-  ] as const)('in a deep question until %s', async (_, calls, phase) => {
+  /** A deep question, held before the answer is made of both drafts. */
+  async function warnedInDeep(isOtherRefuted: boolean) {
     const run = correctedQuestion(
-      { says, calls },
-      {
-        says: 'Call them.',
-        calls: { 'A.c1.v1': 'incorrect', ...(phase === 'evidence' && wrong) },
-        news: CALL,
-      },
+      { says, calls: isOtherRefuted ? { 'B.conclusion.v1': 'incorrect' } : {} },
+      { says: 'Call them.', calls: isOtherRefuted ? wrong : { 'A.c1.v1': 'incorrect' }, news: CALL },
       { questionId: randomUUID(), tier: 'deep', web: 'off' },
     )
     run.script.rewrite({ phase: 'organize' }, (given) => ({ ...given, news: null }))
-    const check = run.script.hold({ slot: 'A', phase: 'cross_check' })
     const organize = run.script.hold({ phase: 'organize' })
     run.script.hold({ phase: 'incremental_review' })
     await run.start()
-    const reply = replyOf(run)
-    expect(reply(true)).toBe(saidBy('GPT'))
-    check.open()
-    await run.pass(0)
-    if (phase === 'incremental_review') {
-      expect(reply(true)).toContain(saidBy('GPT'))
+    const reply = replyOf(run, 0)
+    expect(reply(true)).toContain(saidBy('GPT'))
+    return { run, reply, organize }
+  }
+
+  it.each([
+    ['approves of', false],
+    ['refutes', true],
+  ])(
+    'in a deep question until its writer has nothing to tell, where the draft’s author %s the other AI',
+    async (_, isOtherRefuted) => {
+      const { run, reply, organize } = await warnedInDeep(isOtherRefuted)
       organize.open()
       await run.pass(0)
-    }
-    expect(reply(true)).toMatch(new RegExp(`^${SIGN}${says}`))
+      expect(reply(true)).toMatch(new RegExp(`^${SIGN}${says}`))
+    },
+  )
+
+  it('in a deep question also after a stop, but no more once the user writes on', async () => {
+    const { run, reply } = await warnedInDeep(true)
+    await stop(run)
+    expect(reply(false)).toContain(`The first draft may be wrong, says GPT. ${CALL}`)
+    run.engine.interject('And tomorrow?')
+    await run.pass(0)
+    expect(reply(false)).not.toContain(CALL)
   })
 })
 

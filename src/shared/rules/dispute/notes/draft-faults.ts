@@ -142,9 +142,11 @@ function faultFound(
   const by = otherSlot(slot)
   const isOfWhole = id === version.conclusionChecks?.[slot]?.finding?.targetClaimId
   if (settled.get(id) === 'kept') return []
-  // Nobody has a last word on a deep check, but the draft's author may have called wrong the answer of whoever made it.
   const isUnweighed = order !== undefined && !organised
-  if (isUnweighed && isContested(version.conclusionChecks?.[by]?.mark ?? 'agreed')) return []
+  // The draft's author may err in calling the reviewer wrong, so the warning stays until the answer is written. A user who has
+  // written on gets no answer that weighs the two drafts.
+  const isRefuted = isContested(version.conclusionChecks?.[by]?.mark ?? 'agreed')
+  if (isUnweighed && isRefuted && version.readFrom !== undefined) return []
   // What a deep answer only leaves out need not have been wrong: whoever wrote it names what it has put right.
   const corrected = organised && correctedClaimIds(organised)
   const isPutRight =
