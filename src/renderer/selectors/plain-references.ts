@@ -130,7 +130,9 @@ function plainVersion(version: VersionState, say: Say, cite: Say): VersionState 
     ...each,
     reason: sayWhy(each.reason),
     ...(each.news && { news: cite(each.news) }),
-    ...(each.word && { word: replied(each.word) }),
+    ...(each.word && {
+      word: { ...replied(each.word), ...(each.word.news && { news: cite(each.word.news) }) },
+    }),
   })
   const judged = <Judged extends CheckedClaim | ConclusionCheck>(each: Judged): Judged => ({
     ...each,

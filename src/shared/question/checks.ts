@@ -52,6 +52,11 @@ export type AuthorsWord = {
   readonly isRisky?: boolean
   /** The same of acting on the new text, if the passage is right. Absent in older files. */
   readonly isTextRisky?: boolean
+  /**
+   * Of a change that is not accepted, though its `news` has warned of the passage: what somebody has to know now who has followed
+   * that warning. Absent where nobody needs to be told, and in older files.
+   */
+  readonly news?: string
   /** Whether the new text, if it is right, is so wherever the passage stands in the reply. Absent in older files. */
   readonly fitsEverywhere?: boolean
   /** The place, from 0, of the change in the same list without which this one would make no sense. */

@@ -13,6 +13,8 @@ type Correction = Pick<
   readonly word?: AuthorsWord['right']
   /** Whether it is about the passage wherever that stands; it is unless told otherwise. */
   readonly fitsEverywhere?: boolean
+  /** What the other seat then tells of `news`: put right, or to those who have followed it in vain. */
+  readonly lastNews?: string
   /** The number of the change, from 1, that it follows from. */
   readonly follows?: number
   /** With which version it says that the user could come to harm, if the other one is right. */
@@ -83,7 +85,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
         })),
       }),
       edits: [...edits, ...ownEdits].map((edit) => {
-        const { word: _, follows: __, risky: ___, fitsEverywhere: ____, ...wire } = edit
+        const { word: _, follows: __, risky: ___, fitsEverywhere: ____, lastNews: _____, ...wire } = edit
         return { reason: 'I know it so.', isOwn: ownEdits.includes(edit), ...wire }
       }),
       better,
@@ -95,7 +97,13 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
     run.script.rewrite({ slot, phase: 'source_confirm' }, (_, { changes = [] }) => ({
       words: changes.map(({ number, text, passage }) => {
         const correction = corrections.find((each) => each.text === text && each.passage === passage)
-        const { word = 'text', follows = null, risky, fitsEverywhere = true } = correction ?? {}
+        const {
+          word = 'text',
+          follows = null,
+          risky,
+          fitsEverywhere = true,
+          lastNews = null,
+        } = correction ?? {}
         return {
           number,
           right: word,
@@ -105,6 +113,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           isRisky: risky === 'passage' || risky === 'both',
           isTextRisky: risky === 'text' || risky === 'both',
           fitsEverywhere,
+          news: lastNews,
         }
       }),
       ...(finallyBetter !== undefined && { better: finallyBetter }),

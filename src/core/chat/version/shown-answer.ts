@@ -22,6 +22,7 @@ import {
   leadingReplies,
   type Point,
   pointsHeld,
+  refutedWarnings,
   settlingOf,
   sinceRead,
   type Wish,
@@ -59,7 +60,14 @@ function newsLines(version: VersionState): ShownLine[] {
   const drafts = new Set([firstInSight(version), version.readFrom].flatMap((slot) => slot ?? []))
   const faults = [...drafts].flatMap((slot) => faultsOfDraft(version, slot, false))
   const news = [...new Set(faults.map((fault) => fault.news))].join(' ')
-  return news === '' ? [] : [{ text: `To whoever had followed a draft: ${said(version, news)}` }]
+  return [
+    ...(news === '' ? [] : [{ text: `To whoever had followed a draft: ${said(version, news)}` }]),
+    ...[...drafts].flatMap((slot) =>
+      refutedWarnings(version, slot).map((refuted) => ({
+        text: `To whoever had followed the wrong warning "${said(version, refuted.warning)}": ${said(version, refuted.news)}`,
+      })),
+    ),
+  ]
 }
 
 /** The user has the earlier words in mind, whatever stands there now. */

@@ -95,6 +95,31 @@ describe('each kind of answer is told as the window shows it', () => {
     )
   })
 
+  test('one whose draft was right, with what its reader is told of a wrong warning', async () => {
+    const [ofA, ofB] = [['A.c1.v1'], ['B.c1.v1']]
+    const run = correctedQuestion(
+      { says: 'Take 2 g.', edits: [{ passage: '1 g', text: '2 g', claimIds: ofB, ownClaimIds: ofA }] },
+      {
+        says: 'Take 1 g.',
+        edits: [
+          {
+            passage: '2 g',
+            text: '1 g',
+            claimIds: ofA,
+            ownClaimIds: ofB,
+            news: 'Take no more today.',
+            word: 'passage',
+            lastNews: 'Take 2 g again.',
+          },
+        ],
+      },
+    )
+    await run.engine.run()
+    expect(textOf(run.view())).toMatch(
+      /===\nTo whoever had followed the wrong warning "Take no more today\.": Take 2 g again\.\nTake 2 g\./,
+    )
+  })
+
   test('a quick one as it is read, corrections included, without the claims below it', async () => {
     const run = new QuestionRun({ staging })
     const edits = [{ passage: 'no more to run', text: 'a little less to run', reason: 'It is cheaper.' }]

@@ -9,6 +9,7 @@ import {
   type DraftFault,
   faultsOfDraft,
   hasSpoken,
+  refutedWarnings,
   seatsToHear,
 } from '../../../shared/rules/dispute'
 import { firstInSight } from '../../../shared/rules/what-was-read'
@@ -58,13 +59,17 @@ export function faultsAbove(t: Translate, view: QuestionView, version: VersionSt
     return faultsSoFar(t, view, version)
   const drafts = draftsTold(view, version)
   const draft = drafts.length > 1 ? 'either' : hadSecondDraft(view, version) ? 'first' : 'only'
-  return inWords(t, view, version, faultsOfSeat[slot](version), draft)
+  return [
+    ...inWords(t, view, version, faultsOfSeat[slot](version), draft),
+    ...refutedInWords(t, view, version, slot),
+  ]
 }
 
 /** Of which that speaks: whoever writes a deep answer speaks of both. */
 export function draftsTold(view: QuestionView, version: VersionState): readonly SeatSlot[] {
   const [first, second] = draftsInMind(version)
-  if (first === undefined) return []
+  // Where only a warning was wrong, nobody needs to see the draft again.
+  if (first === undefined || faultsOfSeat[first](version).length === 0) return []
   const isOfBoth = writtenAnswer(version)?.news && (second || hadSecondDraft(view, version))
   return isOfBoth ? [first, otherSlot(first)] : [first]
 }
@@ -91,7 +96,15 @@ export function faultsBelow(
   return [
     ...inWords(t, view, version, ofFirst, second ? 'first' : 'earlier'),
     ...(second ? inWords(t, view, version, ofSecond, 'earlier') : []),
+    ...(wasWarned(view, version, first) ? refutedInWords(t, view, version, first) : []),
   ]
+}
+
+/** Whether the other seat had checked the draft when the user wrote on, so that its warnings stood above what they were reading. */
+function wasWarned(view: QuestionView, version: VersionState, slot: SeatSlot): boolean {
+  const message = view.versions.at(-1)?.snapshot.additions[version.snapshot.additions.length]
+  const check = phasesOf(view, version).findLast((call) => call.phase === 'cross_check' && call.slot !== slot)
+  return Boolean(message && check?.endedAt && check.endedAt <= message.at)
 }
 
 /** Whether its author is still being asked about what somebody who has acted on the draft would have to be told. */
@@ -157,6 +170,16 @@ function inWords(
   return told(view, version, faults, (standing, reviewer) =>
     t(`chat.draft.${draft}.${standing}`, { reviewer }),
   )
+}
+
+/** For those who have followed a warning. Of several one may have been right, so it is said which one was not. */
+function refutedInWords(t: Translate, view: QuestionView, version: VersionState, slot: SeatSlot): Told[] {
+  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
+  const isOnly = changesIn(version, slot).filter(({ news }) => news).length === 1
+  return refutedWarnings(version, slot).map(({ warning, news }) => ({
+    label: t(`chat.draft.warning.${isOnly ? 'only' : 'quoted'}`, { reviewer, warning }),
+    news,
+  }))
 }
 
 function told(

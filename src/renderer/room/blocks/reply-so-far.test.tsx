@@ -557,3 +557,52 @@ it('whoever has to act is not told to wait while the last check of a deep answer
   await run.pass(0)
   expect(reply(true)).toContain(told)
 })
+
+describe('whoever has followed a warning', () => {
+  const NONE = 'Give him no honey.'
+  const AGAIN = 'Give him honey again.'
+  const [ofA, ofB] = [['A.c1.v1'], ['B.c1.v1']]
+  const honey = { passage: 'Give him no honey', text: 'Give him honey', claimIds: ofB, ownClaimIds: ofA }
+  const noHoney = {
+    passage: honey.text,
+    text: honey.passage,
+    claimIds: ofA,
+    ownClaimIds: ofB,
+    news: NONE,
+    word: 'passage',
+    lastNews: AGAIN,
+  } as const
+  const syrup = { passage: '5 ml', text: '2 ml', claimIds: ['A.c2.v1'], news: 'Give no more syrup.' } as const
+
+  it.each<[when: string, byB: Part['edits'], ofHoney: 'text' | 'passage', told: string]>([
+    ['its author takes it back', [noHoney], 'text', `GPT's warning was wrong. ${AGAIN}Give him honey.`],
+    ['its author stands by it', [noHoney], 'passage', 'Ask first.'],
+    ['its followers need not know anything', [{ ...noHoney, lastNews: '' }], 'text', 'Give him honey.'],
+    [
+      'another one was right',
+      [noHoney, syrup],
+      'text',
+      `The draft was wrong. ${syrup.news} GPT's warning was wrong: “${NONE}” ${AGAIN} See the draft ›`,
+    ],
+    [
+      'its author stands by another one',
+      [noHoney, { ...syrup, word: 'passage' }],
+      'text',
+      `GPT's warning was wrong: “${NONE}” ${AGAIN}Ask first.`,
+    ],
+  ])('hears first that it was wrong only if that is sure: %s', async (_, edits = [], word, told) => {
+    const claims = ['Give him honey.', 'Give him 5 ml of syrup.']
+    const run = correctedQuestion(
+      { says: claims.join(' '), claims, calls: { 'B.c1.v1': 'incorrect' }, edits: [{ ...honey, word }] },
+      { says: NONE, calls: WRONG, edits },
+      own(),
+    )
+    const words = run.script.hold({ phase: 'source_confirm' })
+    await run.start()
+    const reply = replyOf(run)
+    expect(reply(true)).toContain(`This draft may be wrong, says GPT: “${NONE}`)
+    words.open()
+    await run.pass(0)
+    expect(reply(false).slice(0, told.length)).toBe(told)
+  })
+})

@@ -17,7 +17,7 @@ export function ToldText({ told, isGrave, renderCite }: Props) {
     return (
       <>
         {place > 0 && ' '}
-        <b className="is-warn">{label}</b>
+        <b className="is-warn">{inline(label, true, renderCite)}</b>
         {closeGaps(' ', label)}
         {isGrave ? <strong>{text}</strong> : text}
       </>

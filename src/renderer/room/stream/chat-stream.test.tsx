@@ -401,6 +401,47 @@ test('whoever writes on while the author of the draft is asked is told to wait, 
   expect(textOf('.since-read')).toEqual(['The earlier draft was wrong. Wait 2 more hours.\u00a0›'])
 })
 
+test.each([
+  [
+    'it stood above the draft when they wrote on',
+    'source_confirm',
+    "GPT's warning was wrong. Keep to 4 hours.\u00a0›",
+  ],
+  ['nobody had warned them yet', 'cross_check', ''],
+] as const)(
+  'of a warning that was wrong its followers are told below their message: %s',
+  async (_, phase, told) => {
+    const [four, six] = ['every 4 hours', 'every 6 hours']
+    const [ofA, ofB] = [['A.c1.v1'], ['B.c1.v1']]
+    const run = correctedQuestion(
+      { says: `Give it ${four}.`, edits: [{ passage: six, text: four, claimIds: ofB, ownClaimIds: ofA }] },
+      {
+        says: `Give it ${six}.`,
+        edits: [
+          {
+            passage: four,
+            text: six,
+            claimIds: ofA,
+            ownClaimIds: ofB,
+            news: 'Wait 2 more hours.',
+            word: 'passage',
+            lastNews: 'Keep to 4 hours.',
+          },
+        ],
+      },
+    )
+    const gate = run.script.hold({ phase, questionVersion: 1 })
+    run.script.hold({ phase: 'respond' })
+    await run.start()
+    await writeOn(run)
+    await run.pass(1)
+    gate.open()
+    await run.pass(0)
+    show(run.view())
+    expect(textOf('.since-read').join('')).toBe(told)
+  },
+)
+
 test('whoever has written on is told of a draft that both would put right alike', async () => {
   const changes = [{ passage: 'every 4 hours', text: 'every 6 hours', news: 'Wait 2 more hours.' }]
   const run = correctedQuestion(

@@ -29,7 +29,7 @@ export { seatsToHear, unheardSeats } from './reply/leading-reply'
 
 // What is told beside the reply:
 
-export { type DraftFault, faultsOfDraft } from './notes/draft-faults'
+export { type DraftFault, faultsOfDraft, refutedWarnings } from './notes/draft-faults'
 export {
   bringsItsWords,
   type ChangePoint,

@@ -41,8 +41,9 @@ const LAST_WORD_LINES = Object.freeze([
     'fitsEverywhere: whether text, if right at all, is right wherever passage stands in its draft; false if it is about something else in one of these places, such as the water beside a dose.',
   ].join(' '),
   [
-    'news, where a change has any, is read before all else by somebody who has by now done all that its draft says, if text is right.',
-    'In words, whatever you decide, news is null to keep that sentence, else the sentence as it should read.',
+    'news, where a change has any, is a warning that this user has before them already, for somebody who has by now done all that its draft says.',
+    'In words, where right is "text", news is null to keep that sentence, else the sentence as it should read.',
+    'Where right is not "text", news is read behind "That warning was wrong." by somebody who has followed it: one short sentence on what to do or know now ("Give the honey again."), or null where they need not be told anything.',
   ].join(' '),
   [
     'better: which reply this user should read: "other" for otherDraft, as if all that you see to be wrong in it were put right, or null for draft, with those changes alone that you call right, and where they are equally good.',

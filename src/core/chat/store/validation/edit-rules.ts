@@ -32,6 +32,7 @@ export const edit: Shape<AnswerEdit> = {
       right: oneOf('passage', 'text', 'unsure'),
       reason: text,
       settle: optional(nullable(text)),
+      news: optional(text),
       isRisky: optional(boolean),
       isTextRisky: optional(boolean),
       fitsEverywhere: optional(boolean),

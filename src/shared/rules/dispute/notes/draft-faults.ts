@@ -18,7 +18,7 @@ import {
 import { textsOf } from '../../summaries'
 import { isContested, refutes } from '../../verdicts/check-verdicts'
 import { changesIn, correctionsOf, hasSpoken, isInBeginning, writtenSummary } from '../changes/proposed'
-import { isCareful, leftInOwn } from '../changes/second-thoughts'
+import { editsThatAre, isCareful, leftInOwn } from '../changes/second-thoughts'
 import { sayingWhole } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edited-reply'
 import { asInView, leadingReplies } from '../reply/leading-reply'
@@ -59,6 +59,20 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   const isToldByChange = edits.some((edit) => draft.isOnWhole(edit) && isOpen(edit))
   const isTold = faults.length > 0 || isToldByChange || findings.some((finding) => finding.news)
   return isTold || !whole ? faults : ofFinding(whole, whole.checkableReason)
+}
+
+/**
+ * The reviewer's warnings of the draft that it has taken back, each with what somebody has to know now who has followed it. As
+ * long as the reviewer stands by one, the judge who refutes it may err.
+ */
+export function refutedWarnings(
+  version: VersionState,
+  slot: SeatSlot,
+): readonly Readonly<Record<'warning' | 'news', string>>[] {
+  return editsThatAre('takenBack', version, slot).flatMap((edit) => {
+    const [warning, news] = [readable(edit.news), readable(edit.word?.news)]
+    return warning && news ? { warning, news } : []
+  })
 }
 
 type Draft = ReturnType<typeof draftIn>
@@ -170,14 +184,19 @@ function haveSameClaim({ claimIds = [] }: AnswerEdit, other: AnswerEdit): boolea
   return claimIds.some((id) => other.claimIds?.includes(id))
 }
 
-/** None for a sentence that says nothing. */
 function faultOf(
   given: string | null | undefined,
   standing: DraftFault['standing'],
   by: SeatSlot,
 ): readonly DraftFault[] {
-  if (!given || !/[\p{L}\p{N}]/u.test(given)) return []
-  return [{ news: given.length > NEWS_MAX ? shortened(given, NEWS_MAX) : given, by, standing }]
+  const news = readable(given)
+  return news === null ? [] : [{ news, by, standing }]
+}
+
+/** Null for a sentence that says nothing. */
+function readable(given: string | null | undefined): string | null {
+  if (!given || !/[\p{L}\p{N}]/u.test(given)) return null
+  return given.length > NEWS_MAX ? shortened(given, NEWS_MAX) : given
 }
 
 /** Whether the other one doesn't stand by the old words, or says that only they could do harm. */

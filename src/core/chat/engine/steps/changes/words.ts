@@ -5,8 +5,8 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/ques
 import { hasSpoken } from '../../../../../shared/rules/dispute'
 
 export type Words = {
-  /** By the place of each change in `editsOf`, from 0. `news` is the change's own, put right. */
-  readonly ofChanges: ReadonlyMap<number, AuthorsWord & Pick<AnswerEdit, 'news'>>
+  /** By the place of each change in `editsOf`, from 0. Where the change is accepted, `news` is its own, put right. */
+  readonly ofChanges: ReadonlyMap<number, Omit<AuthorsWord, 'news'> & Pick<AnswerEdit, 'news'>>
   /** Takes the place of what its check has said of the two replies; absent where it says nothing of them any more. */
   readonly better?: CrossCheckRecord['better']
 }
@@ -33,8 +33,9 @@ export function enterWords(state: VersionState, judge: SeatSlot, { ofChanges, ..
     const said = hasSpoken(edit) ? undefined : ofChanges.get(place)
     if (said === undefined) return edit
     const { news, ...word } = said
-    // Whoever refuses the change has nothing to tell somebody who has acted on the old words.
-    return { ...edit, ...(edit.news && news && word.right === 'text' && { news }), word }
+    if (!edit.news || !news) return { ...edit, word }
+    // A judge who does not accept the change writes to those who have followed its warning, not to those who acted on the draft.
+    return word.right === 'text' ? { ...edit, news, word } : { ...edit, word: { ...word, news } }
   })
 }
 

@@ -75,15 +75,21 @@ test.each([
 )
 
 test.each([
-  ['who agrees puts right what is told of it', 'text', 'Wait 2 hours.', 'Wait 2 hours.'],
-  ['who agrees leaves a right sentence as it is', 'text', null, 'Wait 4 hours.'],
-  ['who refuses says nothing of it', 'passage', 'There is nothing to do.', 'Wait 4 hours.'],
+  ['who agrees puts right what is told of it', 'text', 'Wait 2 hours.', { news: 'Wait 2 hours.' }],
+  ['who agrees leaves a right sentence as it is', 'text', null, { news: 'Wait 4 hours.' }],
+  [
+    'who refuses tells those who have followed that warning',
+    'passage',
+    'Pull it out now.',
+    { news: 'Wait 4 hours.', word: { news: 'Pull it out now.' } },
+  ],
 ] as const)('of a change with news, an author %s', async (_, right, news, told) => {
   const run = asked({ edits: [{ ...DAYS, news: 'Wait 4 hours.' }] }, { web: 'off' })
   run.script.rewrite({ phase: 'source_confirm' }, () => ({ words: [{ number: 1, right, news }] }))
   await run.engine.run()
   expect(lastWords(run)[0]?.changes).toMatchObject([{ news: 'Wait 4 hours.' }])
-  expect(run.version.crossChecks.B?.edits).toMatchObject([{ news: told, word: { right } }])
+  expect(run.version.crossChecks.B?.edits).toMatchObject([{ word: { right } }])
+  expect(run.version.crossChecks.B?.edits).toMatchObject([told])
 })
 
 test.each([
