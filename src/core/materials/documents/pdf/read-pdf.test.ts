@@ -150,15 +150,29 @@ test('pages past the text limit, and a blank page past 10,000, are reported as u
   expect([cut.partial, cut.cutForLength]).toEqual([true, true])
 })
 
-test('when time runs short, what was recognised so far is kept', async () => {
+/** Recognises a page in `needed` ms, if it is given so many. */
+function recognisingIn(needed: number): Partial<ReaderTools> {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const slowly = async () => {
-    vi.setSystemTime(Date.now() + 29_000)
-    return SEEN
+  return {
+    recognizeText: async (_, given = 0) => {
+      vi.setSystemTime(Date.now() + Math.min(needed, given))
+      return given < needed ? unseen('timeout') : SEEN
+    },
   }
-  const { partial, limitations } = await read(times(4, {}), { recognizeText: slowly })
+}
+
+test('when time runs short, what was recognised so far is kept, and all pages have their pictures', async () => {
+  const { partial, limitations, pictures } = await read(times(4, {}), recognisingIn(30_000))
+  expect(pictures?.length).toBe(4)
   expect(partial).toBe(true)
-  expect(limitations?.[1]).toMatch(/^Pages 3, 4: no text layer/)
+  expect(limitations?.slice(1, 3)).toEqual([
+    'Page 2: OCR could not read text (timeout).',
+    expect.stringMatching(/^Pages 3, 4: no text layer/),
+  ])
+})
+
+test('the first text of a scan may take the time of the pictures', async () => {
+  expect(bodyOf(await read([{}], recognisingIn(55_000)))).toBe('[page 1; OCR]\nseen')
 })
 
 const pointingOutside: Partial<ReaderTools> = {

@@ -80,8 +80,9 @@ async function gather(
   const renderer = tools.pdfrender && { runner: tools.runner, rasterizer: tools.pdfrender, pdf, deadline }
 
   const wanted = renderer && keepPictures ? await picturePages(renderer, count, blank) : []
-  const ocr = renderer ? await ocrPages(renderer, tools, blank, wanted) : emptyOcrPass()
-  const hasText = blank.length < texts.length || ocr.texts.size > 0 || Object.keys(filledIn).length > 0
+  const hasTextLayer = blank.length < texts.length || Object.keys(filledIn).length > 0
+  const ocr = renderer ? await ocrPages(renderer, tools, blank, wanted, hasTextLayer) : emptyOcrPass()
+  const hasText = hasTextLayer || ocr.texts.size > 0
   if (!hasText && !renderer) throw new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE')
   // A scanned contract must not pass for a photo because the computer was busy.
   if (!hasText && (ocr.tried.size === 0 || ocr.isLate))
