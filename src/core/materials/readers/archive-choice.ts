@@ -2,6 +2,7 @@
 import { posix } from 'node:path'
 import { CHAT_MATERIAL_LIMITS, chatMaterialKind } from '../../../shared/material-limits'
 import type { ZipEntry } from '../containers/zip-format'
+import { PHOTO } from './html-pictures'
 
 const ARCHIVE_LIMITS = Object.freeze({
   members: 100,
@@ -22,15 +23,19 @@ const FILLED_BY_TOOLS = ['node_modules', '__pycache__']
 const ADDED_BY_MAC = ['__MACOSX', '.DS_Store']
 
 /**
- * The user's files as they stand in the archive, but for those that must not take the room of the others. Nobody misses
- * an entry that only names a folder, nor what the packing program has added.
+ * The user's files as they stand in the archive, but for those that must not take the time or the room of the others:
+ * photos come behind the documents, and what tools have put there comes last. Nobody misses an entry that only names a
+ * folder, nor what the packing program has added.
  */
 export function inReadingOrder(entries: readonly ZipEntry[]): readonly ZipEntry[] {
   const members = entries.filter(
     ({ name }) => !name.endsWith('/') && !name.split('/').some((part) => ADDED_BY_MAC.includes(part)),
   )
-  const isLast = ({ name }: ZipEntry) => name.split('/').some((part) => FILLED_BY_TOOLS.includes(part))
-  return [...members.filter((member) => !isLast(member)), ...members.filter(isLast)]
+  const place = ({ name }: ZipEntry) => {
+    if (name.split('/').some((part) => FILLED_BY_TOOLS.includes(part))) return 2
+    return PHOTO.test(name) ? 1 : 0
+  }
+  return members.toSorted((a, b) => place(a) - place(b))
 }
 
 /** What the members read so far come to. */

@@ -119,6 +119,21 @@ test('a slow member leaves time for those after it', async () => {
   expect(left).toEqual([26, 52])
 })
 
+test('photos take no time from the documents behind them', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const readMember = async (_: Buffer, name: string, until: number) => {
+    const end = name.endsWith('.pdf') ? Date.now() + 5_000 : until
+    if (end > until) throw new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT')
+    vi.setSystemTime(end)
+    return { text: name, tool: '' }
+  }
+  const photos = Array.from({ length: 12 }, (_, at) => [`IMG_${at}.JPG`, 'x'])
+  const zip = zipOf({ ...Object.fromEntries(photos), 'lease.pdf': 'x' })
+  const reading = await archiveText(zip, Date.now() + 60_000, readMember, chatReaderTools())
+  expect(textPieces(reading).join('')).toMatch(/^ARCHIVE MEMBER "lease\.pdf"\nlease\.pdf\n/)
+})
+
 test('a PDF inside an archive keeps no page pictures', async () => {
   const reading = await extractChatBinary(
     zipOf({ 'a/b.PDF': sampleBytes('lease.pdf') }),

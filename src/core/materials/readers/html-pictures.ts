@@ -29,7 +29,7 @@ export type PictureReader = (bytes: Buffer, name: string, deadline: number) => P
 /** Each is read by programs of its own. One by one, twenty photos would take longer than a file may. */
 const PICTURES_AT_ONCE = 3
 /** They seldom hold text, and take the longest. */
-const PHOTO = /\.(?:jpe?g|hei[cf])$/i
+export const PHOTO = /\.(?:jpe?g|hei[cf])$/i
 
 /** A text that changes when one of the files changes, appears or goes. */
 export async function stateOfFiles(paths: readonly string[]): Promise<string> {
