@@ -13,8 +13,8 @@ export type MaterialReading = {
   readonly tool: string
   readonly limitations?: readonly string[]
   readonly partial?: boolean
-  /** Whether nothing but its length made it partial, so that another reading would end at the same place. */
-  readonly cutForLength?: boolean
+  /** Of a partial one, whether another reading would lack the same: the file is too long or holds what is never read. */
+  readonly sameNextTime?: boolean
   /** The picture of a material that is one: PNG or JPEG bytes. */
   readonly image?: Uint8Array
   /** In the document's order; beside an `image`, its parts. */

@@ -83,7 +83,7 @@ test('a long text is decoded across its pieces, and cut once however often it is
     expect(rest).toEqual({
       tool: '',
       partial: true,
-      cutForLength: true,
+      sameNextTime: true,
       sourceChars: 4_000_000,
       limitations: [line],
     })
@@ -181,7 +181,8 @@ test('what was read in part is read again when it is attached again, but not by 
 test.each([
   ['a page', 'a.html', `<p>${'x'.repeat(4_000_001)}`],
   ['a workbook', 'a.xlsx', workbookPackage(['<c><v>1</v></c>'.repeat(50_001)])],
-])('%s that was cut for its length is not read again when it is attached again', async (_, name, content) => {
+  ['a zip with a program in it', 'a.zip', zipOf({ 'a.txt': 'Rent', 'a.exe': 'x' })],
+])('%s that would lack the same again is not read again when attached again', async (_, name, content) => {
   const cache = new MaterialCache()
   const path = fileOf(name, content)
   const readings = []

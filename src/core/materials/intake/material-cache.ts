@@ -36,10 +36,10 @@ export class MaterialCache implements ReadingCache {
     return this.entries.size
   }
 
-  /** Not what lacks a part that there may be time for next time. What was too long would be cut again. */
+  /** Not what lacks a part that there may be time for next time. */
   get(key: string): MaterialReading | undefined {
     const reading = this.getAny(key)
-    return reading?.partial && !reading.cutForLength ? undefined : reading
+    return reading?.partial && !reading.sameNextTime ? undefined : reading
   }
 
   getAny(key: string): MaterialReading | undefined {

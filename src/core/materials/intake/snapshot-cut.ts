@@ -54,7 +54,7 @@ function cut(reading: MaterialReading, sourceUnits: number, sourceChars: number)
   }
   const [text = '', ...further] = [...kept, withLimitations('', limitations)]
   // Of a file that its reader left before the end, nobody knows the length.
-  const ofWhole = !reading.partial && { sourceChars, cutForLength: true }
+  const ofWhole = !reading.partial && { sourceChars, sameNextTime: true }
   return { ...reading, text, further, limitations, partial: true, ...ofWhole }
 }
 

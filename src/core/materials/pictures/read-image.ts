@@ -67,7 +67,7 @@ export async function readChatImage(
       text: text === '' ? '' : withLimitations(text, limitations),
       tool: tools.ocrTool,
       limitations,
-      ...(partial && { partial }),
+      ...(partial && { partial, sameNextTime: late.length === 0 }),
       ...(image !== null && { image }),
       // A tall photo is best seen whole.
       ...(parts.length > 1 && text !== '' && { pictures: await partPictures(parts) }),

@@ -93,8 +93,9 @@ test('a slow member, one that is too large and one too many cost only themselves
   const many = Array.from({ length: 101 }, (_, at) => ({ name: `${at}.txt`, data: 'x' }))
   const large = { name: 'large.txt', size: 30_000_001 }
   const late = new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT')
-  const { limitations, partial } = await read(zipOf([{ name: 'slow.pdf' }, large, ...many]), late)
-  expect(partial).toBe(true)
+  const reading = await read(zipOf([{ name: 'slow.pdf' }, large, ...many]), late)
+  const { limitations, partial, sameNextTime } = reading
+  expect([partial, sameNextTime]).toEqual([true, false])
   expect(limitations).toEqual([
     'There was no time to read member "slow.pdf"; no content from it was used.',
     'Skipped member "large.txt": too large.',

@@ -47,6 +47,8 @@ type Share = {
   readonly picture?: Uint8Array
   readonly notes: readonly string[]
   readonly partial: boolean
+  /** False where there may be time for more of it. */
+  readonly sameNextTime: boolean
   /** Why nothing came of a member that may well be sound. */
   readonly failure?: ExtractionCode
 }
@@ -113,6 +115,7 @@ export async function archiveText(
     tool: 'zip+bounded-readers',
     limitations,
     partial: shares.some((share) => share.partial),
+    sameNextTime: shares.every((share) => share.sameNextTime),
     ...(kept.length > 0 && { pictures: kept }),
   }
 }
@@ -167,17 +170,20 @@ async function textReading(bytes: Buffer, guess: EncodingGuess): Promise<Materia
 }
 
 function shareOfReading(reading: MaterialReading, quoted: string): Share {
-  const { image, limitations = [], partial } = reading
-  const isPartial = partial === true
+  const { image, limitations = [], partial = false } = reading
+  const state = { partial, sameNextTime: !partial || reading.sameNextTime === true }
   if (hasText(reading)) {
     const notes = limitations.map((line) => `${quoted}: ${line}`)
-    return { text: textPieces(reading), notes, partial: isPartial, ...(image && { picture: image }) }
+    return { text: textPieces(reading), notes, ...state, ...(image && { picture: image }) }
   }
-  if (image === undefined) return { notes: [`Skipped empty member ${quoted}.`], partial: false }
-  const why = isPartial ? limitations.slice(-1) : ['No text was recognised in this picture.']
-  return { picture: image, notes: why.map((line) => `${quoted}: ${line}`), partial: isPartial }
+  if (image === undefined) {
+    return { notes: [`Skipped empty member ${quoted}.`], partial: false, sameNextTime: true }
+  }
+  const why = partial ? limitations.slice(-1) : ['No text was recognised in this picture.']
+  return { picture: image, notes: why.map((line) => `${quoted}: ${line}`), ...state }
 }
 
 function leftOut(note: string, failure?: ExtractionCode): Share {
-  return { notes: [note], partial: true, ...(failure && { failure }) }
+  const sameNextTime = failure !== 'ATTACHMENT_EXTRACTION_TIMEOUT'
+  return { notes: [note], partial: true, sameNextTime, ...(failure && { failure }) }
 }

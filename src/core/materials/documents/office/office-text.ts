@@ -45,7 +45,7 @@ export async function officeText(
     tool: 'bundled-ooxml',
     limitations,
     partial: truncated,
-    cutForLength: truncated,
+    sameNextTime: truncated,
   }
 }
 

@@ -82,7 +82,7 @@ describe('an OpenDocument spreadsheet', () => {
     const next = '</table:table><table:table table:name="Next">'
     const cut = await read(sheet(full + row(cell(text('y'))) + next + row(cell(text('z')))))
     expect(bodyOf(cut).split('\n')).toHaveLength(51)
-    expect([cut.partial, cut.cutForLength, ...(cut.limitations?.slice(2) ?? [])]).toEqual([
+    expect([cut.partial, cut.sameNextTime, ...(cut.limitations?.slice(2) ?? [])]).toEqual([
       true,
       true,
       'Truncated: remaining cells unread after 50000 cells.',

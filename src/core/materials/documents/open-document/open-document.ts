@@ -18,7 +18,7 @@ export async function readOdf(bytes: Uint8Array, format: string, deadline: numbe
     const { body, notes, truncated } = await spreadsheet(content, deadline)
     if (!body) throw new ExtractionError('ATTACHMENT_NO_TEXT')
     const reading = readingOf(body, [NOTES.spreadsheet, ...notes])
-    return { ...reading, partial: truncated, cutForLength: truncated }
+    return { ...reading, partial: truncated, sameNextTime: truncated }
   }
   const { lines, hasText } = await presentation(content, deadline)
   if (!hasText) throw new ExtractionError('ATTACHMENT_NO_TEXT')

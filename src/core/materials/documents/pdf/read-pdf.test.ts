@@ -140,14 +140,14 @@ test.each([
 
 test('pages past the text limit, and a blank page past 10,000, are reported as unread', async () => {
   const pdfPages = async () => ({ count: 10_005, pages: [...times(10_000, 'words'), ' '] })
-  const { partial, cutForLength, limitations } = await read([WRITTEN], { pdfPages })
-  expect([partial, cutForLength]).toEqual([true, false])
+  const { partial, sameNextTime, limitations } = await read([WRITTEN], { pdfPages })
+  expect([partial, sameNextTime]).toEqual([true, false])
   expect(limitations?.slice(1, 3)).toEqual([
     'Truncated: pages 10002-10005 were not read (text limit).',
     "Pages 10001: no text layer and not OCR'd (OCR limit 100 pages or the reading's time budget); their content is unread.",
   ])
   const cut = await read([WRITTEN], { pdfPages: async () => ({ count: 2, pages: ['words'] }) })
-  expect([cut.partial, cut.cutForLength]).toEqual([true, true])
+  expect([cut.partial, cut.sameNextTime]).toEqual([true, true])
 })
 
 /** Recognises a page in `needed` ms, if it is given so many. */

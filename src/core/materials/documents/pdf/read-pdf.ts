@@ -52,7 +52,7 @@ export async function readPdf(
     tool: pdf.ocr.texts.size > 0 ? `${tools.pdfWords.tool}+${tools.ocrTool}` : tools.pdfWords.tool,
     limitations,
     partial: cutForLength || lacksPages,
-    cutForLength: cutForLength && !lacksPages,
+    sameNextTime: cutForLength && !lacksPages,
     ...(pictures.length > 0 && { pictures }),
   }
 }

@@ -26,6 +26,6 @@ export async function readXmlWorkbook(
     tool: 'bundled-xml-workbook',
     limitations,
     partial: truncated,
-    cutForLength: truncated,
+    sameNextTime: truncated,
   }
 }

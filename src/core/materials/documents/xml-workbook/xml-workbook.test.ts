@@ -85,7 +85,7 @@ describe('a workbook in XML', () => {
   it('is read up to its last cell that there is room for, and names the sheets behind it', async () => {
     const row = `<Row>${cell('Number', '1').repeat(10)}</Row>`
     const reading = await read(sheet('Long', row.repeat(5_001)) + sheet('Last', row))
-    expect(reading).toMatchObject({ partial: true, cutForLength: true })
+    expect(reading).toMatchObject({ partial: true, sameNextTime: true })
     expect(reading.limitations?.slice(-2)).toEqual([
       'Truncated: remaining cells unread after 50000 cells.',
       'Unread sheets: "Last".',
