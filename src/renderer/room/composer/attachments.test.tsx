@@ -1,7 +1,9 @@
+import { render } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { MaterialView } from '../../../shared/question/materials'
-import { createAttachments } from './attachments'
+import { createAttachments, previewOf } from './attachments'
+import { MaterialState } from './material-list'
 import { type DroppedFile, screenDrop } from './screening'
 
 const main = bridgeUnderTest()
@@ -62,4 +64,15 @@ test('a reading tells only of the files that still wait for it, and one that fai
   })
   await readings.fail()
   expect(previews()['/a.txt']).toEqual({ state: 'ready' })
+})
+
+test.each([
+  ['lease.pdf', 12_345, {}, 'read 12,345 characters'],
+  ['lease.zip', 250, { partial: true }, 'read 250 characters (partly readable)'],
+  ['cat.jpg', 0, {}, 'picture, no text in it'],
+  ['cat.pdf', 0, {}, 'only pictures, no text in it'],
+  ['cats.zip', 0, { partial: true }, 'only pictures, no text in it (partly readable)'],
+] as const)('beside %s with %i characters %j stands "%s"', (name, chars, more, words) => {
+  const { container } = render(<MaterialState preview={previewOf({ ...read(name, chars), ...more })} />)
+  expect(container.textContent).toBe(words)
 })

@@ -61,10 +61,9 @@ function stateText(t: Translate, preview: MaterialPreview): string {
   }
   const { chars, image, partial } = preview
   if (chars === undefined) return ''
-  if (image && chars === 0) return t('chat.material.imageNoText')
-  return (
-    t('chat.material.readChars', { chars: grouped(chars) }) + (partial ? t('chat.material.partialTag') : '')
-  )
+  const noText = image ? t('chat.material.imageNoText') : t('chat.material.picturesNoText')
+  const found = chars === 0 ? noText : t('chat.material.readChars', { chars: grouped(chars) })
+  return found + (partial ? t('chat.material.partialTag') : '')
 }
 
 export function DropNotice({ note }: { readonly note: DropNote }) {

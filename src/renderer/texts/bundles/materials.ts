@@ -74,6 +74,7 @@ export const MATERIAL_TEXTS = {
     reading: ['reading…', '正在读取…'],
     readChars: ['read {{chars}} characters', '已读取 {{chars}} 字'],
     imageNoText: ['picture, no text in it', '图片，其中没有文字'],
+    picturesNoText: ['only pictures, no text in it', '只有图片，其中没有文字'],
     notSent: [
       'Some files were not taken, so the question was not sent. Remove them and send again.',
       '有文件未能添加，所以问题没有发出。请移除这些文件后再发送。',
