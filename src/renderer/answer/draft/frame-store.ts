@@ -32,7 +32,7 @@ let stopListening: (() => void) | null = null
 export function acceptFrame(frame: DraftFrame): boolean {
   const { questionId, questionVersion: version, seq, slot } = frame
   const held = questions.get(questionId)?.entry
-  if (held !== undefined && (version < held.version || seq <= held.seq)) return false
+  if (held !== undefined && (version < held.version || isOvertaken(frame, held))) return false
 
   const kept = held?.version === version ? held : undefined
   touch(questionId).entry = {
@@ -43,6 +43,11 @@ export function acceptFrame(frame: DraftFrame): boolean {
   }
   for (const listener of listeners) listener()
   return true
+}
+
+/** After a full disk a question counts its frames from 1 anew. Those are later than all that came before. */
+function isOvertaken({ seq, at }: DraftFrame, { seq: last, bySlot }: DraftFrameEntry): boolean {
+  return seq <= last && Object.values(bySlot).some((held) => at <= held.at)
 }
 
 export function subscribe(listener: () => void): () => void {

@@ -86,6 +86,21 @@ describe('the store', () => {
     expect(result.current[1]?.bySlot.B).toBeUndefined()
   })
 
+  it('takes the frames that count from 1 anew, in whatever order the seats wrote them', async () => {
+    const { result } = renderHook(() => useDraftFrames('anew', 1))
+    const push = (seq: number, at: number, slot: SeatSlot = 'A') =>
+      main.push('chat.stream', frameOf('anew', seq, `${seq} at ${at}`, { at, slot }))
+    await push(8, 50)
+    await push(9, 40, 'B')
+    await push(8, 50)
+    expect(result.current?.seq).toBe(9)
+
+    // The first one came while another question was open.
+    await push(2, 70)
+    await push(3, 60, 'B')
+    expect(result.current?.bySlot).toMatchObject({ A: { seq: 2 }, B: { seq: 3 } })
+  })
+
   it('forgets the question that was used longest ago', () => {
     const reveal = { shown: 0, text: '', arrivals: [], firstCharMs: null, live: true }
     for (const id of ['read#again', 'left']) setReveal(revealKey(id, 1), reveal)
