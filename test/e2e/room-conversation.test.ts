@@ -191,6 +191,36 @@ test.each([0, 90, 400, -300])(
   },
 )
 
+test.each([0, 30, -20])(
+  'a warning that is refuted leaves the draft further up, and the answer that is read stays in place, %i px further down',
+  async (distance) => {
+    writeParagraphs(40)
+    const edits = [{ passage: 'Reason 2 of 40.', text: 'Ask.', news: 'Do not follow it.' }]
+    const word = { number: 1, right: 'passage', reason: 'It is so.', follows: null, settle: null }
+    script.rewrite({ slot: 'B', phase: 'cross_check', questionVersion: 1 }, (reply) => ({ ...reply, edits }))
+    script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({ words: [word] }))
+    const checks = script.hold({ phase: 'cross_check' })
+    const words = script.hold({ phase: 'source_confirm' })
+    await askReadingA()
+    await checks.reached
+    await room.send('And then?')
+    await stream.getByText('it is still being checked').waitFor()
+    await card.getByText('Reason 40 of 40.').waitFor()
+    const start = await stream.evaluate((element) => element.scrollTop)
+    await scroll(distance)
+    await expect.poll(() => stream.evaluate((element) => element.scrollTop)).toBe(start + distance)
+    checks.open()
+    await words.reached
+    const warning = stream.locator('.chat-answer').first().getByText('Do not follow it.')
+    await warning.waitFor()
+    const read = '.chat-summary p:nth-child(15)'
+    const before = await heightOf(read)
+    words.open()
+    await warning.waitFor({ state: 'detached' })
+    expect(Math.abs((await heightOf(read)) - before)).toBeLessThan(2)
+  },
+)
+
 test('a short answer makes way for what was wrong with a draft, as far as its message would leave the view', async () => {
   writeParagraphs(2)
   const news = `Do not follow it: ${'it is not so, and '.repeat(12)}you could come to harm.`

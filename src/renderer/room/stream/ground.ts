@@ -9,10 +9,18 @@ export const scrolledSince = new WeakSet<Element>()
 
 /** Answers false where the ground was there already, since the program itself has scrolled. */
 export function moveGround(stream: Element, top: number): boolean {
-  const ground = stream.querySelector<HTMLElement>(':scope > .chat-stream__ground')
-  if (ground === null || Math.abs(Number.parseFloat(ground.style.top) - top) < 1) return false
+  const ground = groundOf(stream)
+  if (ground === null || standsAt(ground, top)) return false
   ground.style.top = `${top}px`
   return true
+}
+
+function groundOf(stream: Element): HTMLElement | null {
+  return stream.querySelector(':scope > .chat-stream__ground')
+}
+
+function standsAt(ground: HTMLElement, top: number): boolean {
+  return Math.abs(Number.parseFloat(ground.style.top) - top) < 1
 }
 
 /** Scrolls at once, also to where nothing stands yet. */
@@ -38,10 +46,18 @@ export function growUpwards(element: Element, by: number): void {
   if (stream === null || by === 0) return
   const [place, view] = [element.getBoundingClientRect(), stream.getBoundingClientRect()]
   if (place.top > view.bottom || place.bottom - by <= view.top) return
+  // The browser has held the view before this was measured, so what has shrunk above the view looks as if it stood in it.
+  if (by < 0 && hasBrowserScrolled(stream)) return
   const message = element.closest('.said') ?? element.closest('.chat-answer')?.previousElementSibling
   const room =
     message && isSeenWithReply(message, stream) ? Math.max(0, topOf(message) - stream.scrollTop) : by
   scrollWithGround(stream, stream.scrollTop + Math.min(by, room))
+}
+
+/** Whether the browser has just made up for a change above the view. The ground follows only with the next scroll event. */
+function hasBrowserScrolled(stream: Element): boolean {
+  const ground = groundOf(stream)
+  return ground !== null && !standsAt(ground, stream.scrollTop)
 }
 
 /** Whether the message is in view, and would be together with the whole reply. */
