@@ -83,9 +83,13 @@ export function revealOf(key: string): DraftReveal | undefined {
   return reveal
 }
 
-/** Whether the user was there while the version was written, and may have read its draft. */
-export function wasReadLive({ questionId }: QuestionView, { snapshot }: VersionState): boolean {
-  return revealOf(revealKey(questionId, snapshot.questionVersion))?.live ?? false
+/** Whether the user has had that seat's draft before them, and may have acted on it. */
+export function hasSeenDraft(
+  { questionId }: QuestionView,
+  { snapshot }: VersionState,
+  slot: SeatSlot,
+): boolean {
+  return revealOf(revealKey(questionId, snapshot.questionVersion))?.seen.includes(slot) ?? false
 }
 
 export function setReveal(key: string, reveal: DraftReveal): void {

@@ -4,6 +4,7 @@
  */
 import { endsSentence } from '../../../shared/basics/sentences'
 import type { Summary } from '../../../shared/question/answer/first-answer'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 
 export const REVEAL_TICK_MS = 50
 
@@ -27,8 +28,10 @@ export type DraftReveal = {
   readonly arrivals: readonly Arrival[]
   /** From the opening of the version's time window to the first character on screen. */
   readonly firstCharMs: number | null
-  /** Somebody has watched the version run. */
+  /** The text was drawn while the version ran, though perhaps in a covered window. */
   readonly live: boolean
+  /** Whose drafts the user has had before them: some of the text stood there while the page was visible. */
+  readonly seen: readonly SeatSlot[]
 }
 
 /** The text that a reveal counts in. */

@@ -1,5 +1,5 @@
 /** Drives the typewriter of one version. Each tick that shows something renders the caller, and nothing else. */
-import { useEffect, useEffectEvent, useReducer } from 'react'
+import { useEffect, useEffectEvent, useReducer, useSyncExternalStore } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { lastVersionWindow } from '../../../shared/rules/timing-windows'
@@ -22,10 +22,12 @@ export function useReveal({ view, version, target, live, finishing, onDone }: Ty
   const { questionVersion } = version.snapshot
   const key = revealKey(view.questionId, questionVersion)
   const stored = revealOf(key)
-  const reveal =
+  const isVisible = useSyncExternalStore(onVisibility, () => document.visibilityState === 'visible')
+  const drawn =
     stored === undefined
       ? openingReveal(version, target, live)
       : retargeted(live && !stored.live ? { ...stored, live } : stored, openingReveal(version, target, live))
+  const reveal = live && isVisible ? asSeen(drawn, target) : drawn
   // Stored while rendering, so that no paint shows an old count over a new text. A second render changes nothing.
   if (reveal !== stored) setReveal(key, reveal)
 
@@ -59,6 +61,17 @@ export function useReveal({ view, version, target, live, finishing, onDone }: Ty
   return reveal
 }
 
+function onVisibility(listener: () => void): () => void {
+  document.addEventListener('visibilitychange', listener)
+  return () => document.removeEventListener('visibilitychange', listener)
+}
+
+function asSeen(reveal: DraftReveal, target: StreamTarget | undefined): DraftReveal {
+  const { shown, seen } = reveal
+  if (target === undefined || shown === 0 || seen.includes(target.slot)) return reveal
+  return { ...reveal, seen: [...seen, target.slot] }
+}
+
 /** What the seat wrote before anybody looked is shown at once; only the rest is typed. */
 function openingReveal(version: VersionState, target: StreamTarget | undefined, live: boolean): DraftReveal {
   const text = targetText(target?.summary)
@@ -69,6 +82,7 @@ function openingReveal(version: VersionState, target: StreamTarget | undefined, 
     arrivals: [],
     firstCharMs: null,
     live,
+    seen: [],
   }
 }
 

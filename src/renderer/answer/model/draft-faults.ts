@@ -15,7 +15,7 @@ import {
 import { firstInSight } from '../../../shared/rules/what-was-read'
 import { once, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
-import { wasReadLive } from '../draft/frame-store'
+import { hasSeenDraft } from '../draft/frame-store'
 import { seatProduct } from './seats'
 import { draftOf, isBeingDecided } from './verdict'
 
@@ -47,13 +47,15 @@ export function faultsSoFar(t: Translate, view: QuestionView, version: VersionSt
     ).map(({ label, news }) => ({ label, news: t('chat.draft.soFar.quoted', { news }) }))
   const [first, read] = [firstDraftSlot(version), draftOf(view, version)?.slot]
   if (draftsTold(view, version).length > 1) return quoted('either', first)
-  return [...(hadSecondDraft(view, version) ? quoted('first', first) : []), ...quoted('this', read)]
+  const isOfFirst = first && hadSecondDraft(view, version) && hasSeenDraft(view, version, first)
+  return [...(isOfFirst ? quoted('first', first) : []), ...quoted('this', read)]
 }
 
-/** For whoever was there while it was written: until the application closes, nobody else has acted on it. */
+/** For those who have had the draft before them: until the application closes, nobody else has acted on it. */
 export function faultsAbove(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
   const slot = firstDraftSlot(version)
-  if (slot === undefined || !wasReadLive(view, version)) return []
+  if (slot === undefined) return []
+  if (![slot, ...draftsTold(view, version)].some((each) => hasSeenDraft(view, version, each))) return []
   // What stood there before somebody wrote on has not been refuted by that.
   if (isBeingAsked(view, version, slot, version.closedAs === 'superseded'))
     return faultsSoFar(t, view, version)

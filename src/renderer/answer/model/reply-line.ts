@@ -13,7 +13,7 @@ import { stageOf } from '../../selectors/stages'
 import { isRunningVersion, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
-import { wasReadLive } from '../draft/frame-store'
+import { hasSeenDraft } from '../draft/frame-store'
 import { type Site, supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
 import { heldPoints, isBeingDecided, isUpheld, verdictOf } from './verdict'
@@ -125,11 +125,12 @@ function deepMakers(t: Translate, view: QuestionView, version: VersionState, ans
 /** For whoever was reading the other seat's answer while this one was checked. Later it would tell nobody anything. */
 function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
   const isChoice = version.snapshot.outputScope.kind === 'choice'
-  if (!wasReadLive(view, version) || organisedAnswer(version.answer) || isChoice) return null
+  if (organisedAnswer(version.answer) || isChoice) return null
   // The draft is still what is read.
   if (isBeingDecided(view, version)) return null
   const first = prelimOf(version)?.slot
-  if (first === undefined || isUpheld(view, version, first)) return null
+  if (first === undefined || !hasSeenDraft(view, version, first) || isUpheld(view, version, first))
+    return null
   if (heldPoints(view, version).some((point) => point.isOpen && isWordedByBoth(point))) return null
   return t('chat.reply.replaced', { seat: seatProduct(view, version, first) })
 }

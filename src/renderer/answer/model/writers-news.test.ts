@@ -4,6 +4,7 @@ import { correctedQuestion, type Part } from '../../../../test/support/questions
 import type { QuestionRun, RunSetup } from '../../../../test/support/questions/question-run'
 import { shownAnswer } from '../../../core/chat/version/shown-answer'
 import type { VersionState } from '../../../shared/question/version-state'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { faultsOfDraft } from '../../../shared/rules/dispute'
 import type { Translate } from '../../texts/i18n'
 import { revealKey, setReveal } from '../draft/frame-store'
@@ -29,10 +30,10 @@ function asked(a: Part, b: Part, news: unknown, setup?: RunSetup) {
   return run
 }
 
-/** As somebody sees it who was there all the time. */
-function seen(run: QuestionRun) {
+/** As somebody sees it who has had the drafts of those seats before them. */
+function seen(run: QuestionRun, slots: readonly SeatSlot[] = ['A', 'B']) {
   const view = run.view()
-  setReveal(revealKey(view.questionId, 1), { live: true } as never)
+  setReveal(revealKey(view.questionId, 1), { seen: slots } as never)
   const [version] = view.versions as [VersionState]
   return { view, version, above: () => faultsAbove(t, view, version) }
 }
@@ -45,6 +46,7 @@ it('the writer knows that another draft, and a box, were read while it wrote', a
   // This is what stands there for minutes, though the first draft is right.
   expect(draftOf(view, version)?.summary.lead).toBe('Give 8 ml.')
   expect(above().map(({ news }) => news)).toEqual(['Give 3 ml more.'])
+  expect(seen(run, ['B']).above()).toEqual([])
   const request = run.script.calls.at(-1)
   expect(request?.analyses).toMatchObject([
     { slot: 'A', wasRead: true },
@@ -52,7 +54,7 @@ it('the writer knows that another draft, and a box, were read while it wrote', a
   ])
   gate.open()
   await run.pass(0)
-  expect(seen(run).above()[0]?.label).toContain('draft.either')
+  expect(seen(run, ['B']).above()[0]?.label).toContain('draft.either')
 })
 
 const CALL = 'If you have given 8 ml, call 112.'

@@ -58,6 +58,7 @@ const readLive = (run: QuestionRun) =>
     arrivals: [],
     firstCharMs: null,
     live: true,
+    seen: ['A'],
   })
 const openingOf = (run: QuestionRun, slot: SeatSlot) =>
   run.version.initial[slot]?.summary?.lead.split('\n', 1)[0]
@@ -320,6 +321,32 @@ describe('with its answer', () => {
       expect(textOf('.draft-read')).toBe('一次吃 5 ml。')
     },
   )
+
+  it.each([
+    ['was covered all the time', ['hidden', 'hidden'], false],
+    ['was covered when they had read it', ['visible', 'hidden'], true],
+    ['came back into view while it stood there', ['hidden', 'visible'], true],
+  ] as const)('tells of a wrong draft only who has seen it: the window %s', async (_, states, isTold) => {
+    const edit = { passage: '5 ml', text: '1.2 ml', news: 'Stop.', word: 'text', risky: 'passage' } as const
+    const run = correctedQuestion(
+      { says: 'Give 5 ml.' },
+      { says: 'Give 1.2 ml.', edits: [edit] },
+      { questionId: randomUUID() },
+    )
+    const checks = run.script.hold({ phase: 'cross_check' })
+    await run.start()
+    const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(states[0])
+    const { show, textOf } = cardOf(run.view())
+    expect(textOf('.reply')).toBe('Give 5 ml.')
+    visibility.mockReturnValue(states[1])
+    act(() => void document.dispatchEvent(new Event('visibilitychange')))
+    checks.open()
+    await run.pass(0)
+    visibility.mockRestore()
+    show(run.view())
+    expect(textOf('.reply')).toBe('Give 1.2 ml.')
+    expect(textOf('.draft-faults')?.startsWith('The draft was wrong. Stop.') ?? false).toBe(isTold)
+  })
 
   it('shows one reply, and how the other one begins, where each was refuted by the other seat', async () => {
     const run = newRun()

@@ -20,6 +20,12 @@ test('an ordinary window keeps its sandbox and opens no port', () => {
   expect(given.join(' ')).not.toMatch(/--no-sandbox|--remote-debugging-port|--headless/)
 })
 
+test('a covered window keeps the pace of its timers, and still counts as hidden', () => {
+  const given = browserArguments(LAUNCH)
+  expect(given).toContain('--disable-background-timer-throttling')
+  expect(given).not.toContain('--disable-backgrounding-occluded-windows')
+})
+
 test('a test driver reaches the browser on this machine only', () => {
   const given = browserArguments({ ...LAUNCH, debugPort: 9333 })
   expect(given).toContain('--remote-debugging-port=9333')

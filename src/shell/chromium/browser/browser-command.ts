@@ -68,11 +68,8 @@ const PRIVATE = [
   '--deny-permission-prompts',
 ] as const
 
-const UNTHROTTLED = [
-  '--disable-background-timer-throttling',
-  '--disable-backgrounding-occluded-windows',
-  '--disable-renderer-backgrounding',
-] as const
+/** Timers keep their pace. A covered window still counts as hidden: by that the page knows whether a draft was seen. */
+const UNTHROTTLED = ['--disable-background-timer-throttling', '--disable-renderer-backgrounding'] as const
 
 type QuietWindow = Pick<BrowserLaunch, 'profile' | 'applicationName' | 'width' | 'height' | 'asRoot'>
 
