@@ -1,7 +1,15 @@
 import { expect, it } from 'vitest'
 import { alignReveal, type DraftReveal, nextReveal, REVEAL_TICK_MS } from './reveal'
 
-const EMPTY: DraftReveal = { shown: 0, text: '', arrivals: [], firstCharMs: null, live: true, seen: [] }
+const EMPTY: DraftReveal = {
+  shown: 0,
+  text: '',
+  arrivals: [],
+  firstCharMs: null,
+  live: true,
+  seen: [],
+  warnings: [],
+}
 const SECOND = 1000
 
 /** How much arrives in each tick. */

@@ -32,6 +32,8 @@ export type DraftReveal = {
   readonly live: boolean
   /** Whose drafts the user has had before them: some of the text stood there while the page was visible. */
   readonly seen: readonly SeatSlot[]
+  /** The warnings that stood above those drafts then. */
+  readonly warnings: readonly string[]
 }
 
 /** The text that a reveal counts in. */

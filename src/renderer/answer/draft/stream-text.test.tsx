@@ -102,7 +102,7 @@ describe('the store', () => {
   })
 
   it('forgets the question that was used longest ago', () => {
-    const reveal = { shown: 0, text: '', arrivals: [], firstCharMs: null, live: true, seen: [] }
+    const reveal = { shown: 0, text: '', arrivals: [], firstCharMs: null, live: true, seen: [], warnings: [] }
     for (const id of ['read#again', 'left']) setReveal(revealKey(id, 1), reveal)
     revealOf(revealKey('read#again', 1))
     for (let count = 1; count < MAX_QUESTIONS; count += 1) acceptFrame(frameOf(`other ${count}`, 1, 'a'))

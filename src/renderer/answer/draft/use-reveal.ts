@@ -4,6 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { lastVersionWindow } from '../../../shared/rules/timing-windows'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
+import { faultsOfSeat } from '../model/draft-faults'
 import type { StreamTarget } from './draft-target'
 import { revealKey, revealOf, setReveal } from './frame-store'
 import { alignReveal, backlogOf, type DraftReveal, nextReveal, REVEAL_TICK_MS, targetText } from './reveal'
@@ -27,7 +28,7 @@ export function useReveal({ view, version, target, live, finishing, onDone }: Ty
     stored === undefined
       ? openingReveal(version, target, live)
       : retargeted(live && !stored.live ? { ...stored, live } : stored, openingReveal(version, target, live))
-  const reveal = live && isVisible ? asSeen(drawn, target) : drawn
+  const reveal = live && isVisible ? asSeen(drawn, version, target) : drawn
   // Stored while rendering, so that no paint shows an old count over a new text. A second render changes nothing.
   if (reveal !== stored) setReveal(key, reveal)
 
@@ -66,10 +67,14 @@ function onVisibility(listener: () => void): () => void {
   return () => document.removeEventListener('visibilitychange', listener)
 }
 
-function asSeen(reveal: DraftReveal, target: StreamTarget | undefined): DraftReveal {
-  const { shown, seen } = reveal
-  if (target === undefined || shown === 0 || seen.includes(target.slot)) return reveal
-  return { ...reveal, seen: [...seen, target.slot] }
+function asSeen(reveal: DraftReveal, version: VersionState, target: StreamTarget | undefined): DraftReveal {
+  if (target === undefined || reveal.shown === 0) return reveal
+  const warnings = faultsOfSeat[target.slot](version).map(({ news }) => news)
+  return {
+    ...reveal,
+    seen: [...new Set([...reveal.seen, target.slot])],
+    warnings: [...new Set([...reveal.warnings, ...warnings])],
+  }
 }
 
 /** What the seat wrote before anybody looked is shown at once; only the rest is typed. */
@@ -83,6 +88,7 @@ function openingReveal(version: VersionState, target: StreamTarget | undefined, 
     firstCharMs: null,
     live,
     seen: [],
+    warnings: [],
   }
 }
 

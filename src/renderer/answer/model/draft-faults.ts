@@ -15,7 +15,7 @@ import {
 import { firstInSight } from '../../../shared/rules/what-was-read'
 import { once, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
-import { hasSeenDraft } from '../draft/frame-store'
+import { hasSeenDraft, revealKey, revealOf } from '../draft/frame-store'
 import { seatProduct } from './seats'
 import { draftOf, isBeingDecided } from './verdict'
 
@@ -76,7 +76,7 @@ export function draftsTold(view: QuestionView, version: VersionState): readonly 
   return isOfBoth ? [first, otherSlot(first)] : [first]
 }
 
-const faultsOfSeat = {
+export const faultsOfSeat = {
   A: once((version) => faultsOf(version, 'A', false)),
   B: once((version) => faultsOf(version, 'B', false)),
 } as const satisfies Record<SeatSlot, unknown>
@@ -98,15 +98,8 @@ export function faultsBelow(
   return [
     ...inWords(t, view, version, ofFirst, second ? 'first' : 'earlier'),
     ...(second ? inWords(t, view, version, ofSecond, 'earlier') : []),
-    ...(wasWarned(view, version, first) ? refutedInWords(t, view, version, first) : []),
+    ...refutedInWords(t, view, version, first),
   ]
-}
-
-/** Whether the other seat had checked the draft when the user wrote on, so that its warnings stood above what they were reading. */
-function wasWarned(view: QuestionView, version: VersionState, slot: SeatSlot): boolean {
-  const message = view.versions.at(-1)?.snapshot.additions[version.snapshot.additions.length]
-  const check = phasesOf(view, version).findLast((call) => call.phase === 'cross_check' && call.slot !== slot)
-  return Boolean(message && check?.endedAt && check.endedAt <= message.at)
 }
 
 /** Whether its author is still being asked about what somebody who has acted on the draft would have to be told. */
@@ -174,14 +167,17 @@ function inWords(
   )
 }
 
-/** For those who have followed a warning. Of several one may have been right, so it is said which one was not. */
+/** Of the warnings that the user has seen, and may have followed. Where there were several, the wrong one is quoted. */
 function refutedInWords(t: Translate, view: QuestionView, version: VersionState, slot: SeatSlot): Told[] {
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   const isOnly = changesIn(version, slot).filter(({ news }) => news).length === 1
-  return refutedWarnings(version, slot).map(({ warning, news }) => ({
-    label: t(`chat.draft.warning.${isOnly ? 'only' : 'quoted'}`, { reviewer, warning }),
-    news,
-  }))
+  const seen = revealOf(revealKey(view.questionId, version.snapshot.questionVersion))?.warnings ?? []
+  return refutedWarnings(version, slot)
+    .filter(({ warning }) => seen.includes(warning))
+    .map(({ warning, news }) => ({
+      label: t(`chat.draft.warning.${isOnly ? 'only' : 'quoted'}`, { reviewer, warning }),
+      news,
+    }))
 }
 
 function told(

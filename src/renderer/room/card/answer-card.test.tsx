@@ -59,6 +59,7 @@ const readLive = (run: QuestionRun) =>
     firstCharMs: null,
     live: true,
     seen: ['A'],
+    warnings: [],
   })
 const openingOf = (run: QuestionRun, slot: SeatSlot) =>
   run.version.initial[slot]?.summary?.lead.split('\n', 1)[0]
@@ -322,31 +323,64 @@ describe('with its answer', () => {
     },
   )
 
+  const WRONG = 'The draft was wrong. Stop.'
+  const REFUTED = "GPT's warning was wrong: “No honey.” Go on."
+
   it.each([
-    ['was covered all the time', ['hidden', 'hidden'], false],
-    ['was covered when they had read it', ['visible', 'hidden'], true],
-    ['came back into view while it stood there', ['hidden', 'visible'], true],
-  ] as const)('tells of a wrong draft only who has seen it: the window %s', async (_, states, isTold) => {
-    const edit = { passage: '5 ml', text: '1.2 ml', news: 'Stop.', word: 'text', risky: 'passage' } as const
-    const run = correctedQuestion(
-      { says: 'Give 5 ml.' },
-      { says: 'Give 1.2 ml.', edits: [edit] },
-      { questionId: randomUUID() },
-    )
-    const checks = run.script.hold({ phase: 'cross_check' })
-    await run.start()
-    const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(states[0])
-    const { show, textOf } = cardOf(run.view())
-    expect(textOf('.reply')).toBe('Give 5 ml.')
-    visibility.mockReturnValue(states[1])
-    act(() => void document.dispatchEvent(new Event('visibilitychange')))
-    checks.open()
-    await run.pass(0)
-    visibility.mockRestore()
-    show(run.view())
-    expect(textOf('.reply')).toBe('Give 1.2 ml.')
-    expect(textOf('.draft-faults')?.startsWith('The draft was wrong. Stop.') ?? false).toBe(isTold)
-  })
+    ['was covered all the time', ['hidden', 'hidden', 'hidden'], ''],
+    ['was covered when they had read the draft', ['visible', 'hidden', 'hidden'], `${WRONG} See the draft ›`],
+    [
+      'came back into view while both stood there',
+      ['hidden', 'hidden', 'visible'],
+      `${WRONG} ${REFUTED} See the draft ›`,
+    ],
+  ] as const)(
+    'tells of a draft and a warning only who has seen them: the window %s',
+    async (_, states, told) => {
+      const ids = { claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'] }
+      const against = { passage: 'Give honey', text: 'Give no honey', news: 'No honey.', lastNews: 'Go on.' }
+      const back = { passage: against.text, text: against.passage }
+      const claims = ['Give honey.', 'Give 5 ml of syrup.']
+      const run = correctedQuestion(
+        {
+          says: claims.join(' '),
+          claims,
+          edits: [{ ...back, claimIds: ids.ownClaimIds, ownClaimIds: ids.claimIds }],
+        },
+        {
+          says: 'Give no honey.',
+          edits: [
+            { ...against, ...ids, word: 'passage' },
+            { passage: '5 ml', text: '2 ml', news: 'Stop.' },
+          ],
+        },
+        { questionId: randomUUID() },
+      )
+      const checks = run.script.hold({ phase: 'cross_check' })
+      const words = run.script.hold({ phase: 'source_confirm' })
+      const visibility = vi.spyOn(document, 'visibilityState', 'get')
+      const turn = (state: DocumentVisibilityState) => {
+        visibility.mockReturnValue(state)
+        act(() => void document.dispatchEvent(new Event('visibilitychange')))
+      }
+      await run.start()
+      turn(states[0])
+      const { show, textOf } = cardOf(run.view())
+      expect(textOf('.reply')).toBe(claims.join(' '))
+      turn(states[1])
+      checks.open()
+      await run.pass(0)
+      show(run.view())
+      expect(textOf('.draft-faults')).toBe('This draft may be wrong, says GPT: “No honey. Stop.”')
+      turn(states[2])
+      words.open()
+      await run.pass(0)
+      visibility.mockRestore()
+      show(run.view())
+      expect(textOf('.reply')).toBe('Give honey. Give 2 ml of syrup.')
+      expect(textOf('.draft-faults') ?? '').toBe(told)
+    },
+  )
 
   it('shows one reply, and how the other one begins, where each was refuted by the other seat', async () => {
     const run = newRun()

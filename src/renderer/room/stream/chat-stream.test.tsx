@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
@@ -402,15 +403,11 @@ test('whoever writes on while the author of the draft is asked is told to wait, 
 })
 
 test.each([
-  [
-    'it stood above the draft when they wrote on',
-    'source_confirm',
-    "GPT's warning was wrong. Keep to 4 hours.\u00a0›",
-  ],
-  ['nobody had warned them yet', 'cross_check', ''],
+  ['it stood above the draft when they wrote on', true, "GPT's warning was wrong. Keep to 4 hours.\u00a0›"],
+  ['nobody had warned them yet', false, ''],
 ] as const)(
   'of a warning that was wrong its followers are told below their message: %s',
-  async (_, phase, told) => {
+  async (_, isWarned, told) => {
     const [four, six] = ['every 4 hours', 'every 6 hours']
     const [ofA, ofB] = [['A.c1.v1'], ['B.c1.v1']]
     const run = correctedQuestion(
@@ -429,15 +426,26 @@ test.each([
           },
         ],
       },
+      { questionId: randomUUID() },
     )
-    const gate = run.script.hold({ phase, questionVersion: 1 })
+    const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+    const words = run.script.hold({ phase: 'source_confirm' })
     run.script.hold({ phase: 'respond' })
     await run.start()
+    const update = show(run.view())
+    const warn = async () => {
+      checks.open()
+      await run.pass(0)
+      update(run.view())
+      expect(textOf('.chat-answer .draft-faults').join('')).toContain('Wait 2 more hours.')
+    }
+    if (isWarned) await warn()
     await writeOn(run)
     await run.pass(1)
-    gate.open()
+    if (!isWarned) await warn()
+    words.open()
     await run.pass(0)
-    show(run.view())
+    update(run.view())
     expect(textOf('.since-read').join('')).toBe(told)
   },
 )

@@ -371,7 +371,15 @@ it('gives one reply where the other one says the opposite, whose beginning opens
 
 it('tells whoever was reading the other answer that this one has taken its place', async () => {
   const view = await quickView({ B: { wrong: ['A.conclusion.v1'] } })
-  const reveal = { shown: 1, text: 'T', arrivals: [], firstCharMs: null, live: true, seen: ['A'] as const }
+  const reveal = {
+    shown: 1,
+    text: 'T',
+    arrivals: [],
+    firstCharMs: null,
+    live: true,
+    seen: ['A'] as const,
+    warnings: [],
+  }
   setReveal(revealKey(view.questionId, 1), reveal)
   expect(show(view).text('__line')).toBe("By GPT, checked by Claude · chosen over Claude's draft ›")
 })
@@ -396,6 +404,7 @@ it('does not call a reply chosen over the draft where the versions of both are r
     firstCharMs: null,
     live: true,
     seen: ['A'],
+    warnings: [],
   })
   expect(show(view).text('__line')).toBe('By GPT and Claude, who disagree on 1 point ›')
 })
