@@ -70,6 +70,8 @@ function onVisibility(listener: () => void): () => void {
 function asSeen(reveal: DraftReveal, version: VersionState, target: StreamTarget | undefined): DraftReveal {
   if (target === undefined || reveal.shown === 0) return reveal
   const warnings = faultsOfSeat[target.slot](version).map(({ news }) => news)
+  const isKnown = warnings.every((warning) => reveal.warnings.includes(warning))
+  if (isKnown && reveal.seen.includes(target.slot)) return reveal
   return {
     ...reveal,
     seen: [...new Set([...reveal.seen, target.slot])],
