@@ -3,11 +3,18 @@ import { differenceOf } from '../../../markdown/difference'
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
-import { isContested, refutes } from '../../verdicts/check-verdicts'
-import { bringingIn, oppositionIn } from './facts'
-import { changesOf, isInBeginning, objectionsTo, openingChanges, proposalsOf, timesWritten } from './proposed'
+import { refutes } from '../../verdicts/check-verdicts'
+import {
+  changesOf,
+  hasSpoken,
+  isInBeginning,
+  objectionsTo,
+  openingChanges,
+  proposalsOf,
+  timesWritten,
+} from './proposed'
 import { remembered } from './remembered'
-import { editsThatAre, upheldEdits, yieldsOn } from './second-thoughts'
+import { editsThatAre, type Fate, upheldEdits, yieldsOn } from './second-thoughts'
 
 /** A seat's objection to what it has accepted since. */
 type Reversal = {
@@ -23,7 +30,9 @@ export function reversalsOf(version: VersionState): Reversal[] {
   const isConsequence = ({ word }: AnswerEdit) => Number((word?.follows ?? null) !== null)
   const givenUp = SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot))
   const reversals = SEAT_SLOTS.flatMap((slot) =>
-    [...editsThatAre('agreed', version, slot)]
+    editsThatAre('agreed', version, slot)
+      // For an AI that could not be asked a page has decided.
+      .filter(hasSpoken)
       .sort((one, other) => isConsequence(one) - isConsequence(other))
       .flatMap((edit) =>
         objectionsTo(version, slot, edit)
@@ -44,55 +53,32 @@ export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
 }
 
 /**
- * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
- * its own view names the claim that says it, and upholds that one in its own reply. Whoever gives nothing up there has come
- * round to nothing.
+ * Whether this reply begins with a view that both AIs hold by now and neither wrote at first. The other AI has given up, or is not sure
+ * of, how its own reply begins. It agrees with this author on what it would have this reply begin with, and its own does not say that.
  */
-const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
-  const rivals = changesOf(version, otherSlot(slot))
-  const refused = rivals.filter((rival) => !yieldsOn(rival, proposalsOf(version, slot)))
-  const isOwnView = ({ ownClaimIds = [] }: AnswerEdit) =>
-    refused.some(({ claimIds = [] }) =>
-      claimIds.length > 0 ? ownClaimIds.some((id) => claimIds.includes(id)) : ownClaimIds.length > 0,
-    )
-  const agreed = editsThatAre('agreed', version, slot).filter((edit) => !isOwnView(edit))
-  const givenUp = rivals.filter((rival) => !refused.includes(rival))
-  if (givenUp.length === 0 || agreed.length === 0) return []
-  const bringsIn = bringingIn(version)
-  // The other one gives up how its reply begins, and nothing is left in dispute in how this one does.
-  const isBeginningAgreed =
-    givenUp.some((rival) => isInBeginning(version, otherSlot(slot), rival)) &&
-    !editsThatAre('refused', version, slot).some((edit) => isInBeginning(version, slot, edit))
-  // Words that replace none can be something third only between opposite replies, where they decide, and not if this reply is
-  // called wrong even with them.
-  const canAdditionDecide =
-    openingChanges(version, otherSlot(slot)).length > 0 &&
-    !isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
-  const timesInOther = timesWritten(version, otherSlot(slot))
-  return agreed.filter((edit) => {
-    const isOpposed =
-      (isBeginningAgreed && isInBeginning(version, slot, edit)) ||
-      givenUp.some((rival) => bringsIn(rival, edit))
+export const beginsWithJointView = remembered((version, slot): boolean => {
+  const other = otherSlot(slot)
+  const proposals = proposalsOf(version, slot)
+  const isGivenUp = changesOf(version, other).some(
+    (rival) => isInBeginning(version, other, rival) && yieldsOn(rival, proposals),
+  )
+  const inBeginning = (fate: Fate) =>
+    editsThatAre(fate, version, slot).filter((edit) => isInBeginning(version, slot, edit))
+  if (!isGivenUp || inBeginning('refused').length > 0) return false
+  // What only goes on from the old words decides nothing but a question on which the replies are opposite.
+  const areOpposite = openingChanges(version, other).length > 0
+  const timesInOther = timesWritten(version, other)
+  return inBeginning('agreed').some((edit) => {
     const { gone, fresh } = differenceOf(edit)
-    return isOpposed && (gone !== '' || canAdditionDecide) && fresh !== '' && timesInOther(fresh) === 0
+    return (gone !== '' || areOpposite) && fresh !== '' && timesInOther(fresh) === 0
   })
 })
 
-/** Whether both AIs agree on something third that only the other reply has. */
-export function lacksThird(version: VersionState, slot: SeatSlot): boolean {
-  return thirdsIn(version, otherSlot(slot)).length > 0 && thirdsIn(version, slot).length === 0
-}
-
-/** The claims of a seat that it gives up itself, since both AIs agree on something third. */
+/** The claims that a seat has not upheld, though the other AI has taken back what it held against them. */
 export function claimsGivenUp(version: VersionState, slot: SeatSlot): readonly string[] {
-  const [opposed, thirds] = [oppositionIn(version), thirdsIn(version, otherSlot(slot))]
   return editsThatAre('takenBack', version, slot)
-    .filter((objection) => opposed(objection, thirds).some(Boolean))
+    .filter(({ word }) => word?.right !== 'passage')
     .flatMap(({ claimIds = [] }) => claimIds)
-}
-
-function beginsWithThird(version: VersionState, slot: SeatSlot): boolean {
-  return thirdsIn(version, slot).some((edit) => isInBeginning(version, slot, edit))
 }
 
 /**
@@ -111,8 +97,8 @@ export function otherDecision(version: VersionState, reviewer: SeatSlot): string
  * its beginning nowhere, accepted in its first sentence what it had objected to.
  */
 export function givesWay(version: VersionState, slot: SeatSlot): boolean {
-  if (beginsWithThird(version, slot)) return false
-  if (turnsOwnReply(version, slot) || beginsWithThird(version, otherSlot(slot))) return true
+  if (beginsWithJointView(version, slot)) return false
+  if (turnsOwnReply(version, slot) || beginsWithJointView(version, otherSlot(slot))) return true
   const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))] as const
   const takenBack = editsThatAre('takenBack', version, otherSlot(slot))
   const keepsOpening = own.length > 0 || others.some((edit) => !takenBack.includes(edit))

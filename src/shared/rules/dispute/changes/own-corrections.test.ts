@@ -6,10 +6,12 @@ import {
   readOf,
 } from '../../../../../test/support/questions/corrected-question'
 import { withoutDoubts } from '../../../markdown/doubt-lines'
+import type { EditKind } from '../../../question/checks'
 import { faultsOfDraft } from '../notes/draft-faults'
 import { pointsBelow, pointsHeld } from '../notes/points'
 import { settledTargets } from '../notes/settled'
 import { leadingReplies } from '../reply/leading-reply'
+import { reversalsOf } from './coming-round'
 
 const WRONG = 'The pass runs out on 19 January 2027.'
 const RIGHT = 'The pass runs out on 19 January 2026.'
@@ -150,17 +152,19 @@ it.each([
 
 const LASTS = { says: 'The pass is good until 2026.', claims: ['The pass is good until 2026.'] }
 
-it.each<[what: string, byA: Partial<Part>]>([
-  ['calls wrong what it rests on', { calls: { 'B.c1.v1': 'incorrect' } }],
-  ['calls the whole reply of its author wrong', { calls: { 'B.conclusion.v1': 'incorrect' } }],
+it.each<[what: string, byA: Partial<Part>, kind: EditKind]>([
+  // It said so before anybody had found the page.
+  ['calls wrong what the change rests on', { calls: { 'B.c1.v1': 'incorrect' } }, 'corrected'],
+  ['calls the whole reply of the other AI wrong', { calls: { 'B.conclusion.v1': 'incorrect' } }, 'corrected'],
   [
     'has a page against it',
     {
       calls: { 'B.c1.v1': 'incorrect' },
       edits: [{ passage: '2026', text: '2027', claimIds: ['B.c1.v1'], quote: QUOTE_OF_2027 }],
     },
+    'open',
   ],
-])('it stays out where the AI that could not be asked %s', async (_, byA) => {
+])('where a page speaks for a change, and the AI that could not be asked %s', async (_, byA, kind) => {
   const edits = [{ ...PROVEN, ownClaimIds: ['B.c1.v1'] }]
   const run = correctedQuestion(
     { says: WRONG, ...byA },
@@ -168,7 +172,9 @@ it.each<[what: string, byA: Partial<Part>]>([
     { pages: { ...PAGES, [QUOTE_OF_2027.sourceId]: QUOTE_OF_2027.text } },
   )
   await playUnheard(run)
-  expect(leadingReplies(run.version)[0]?.edits.map(({ kind }) => kind)).toEqual(['open'])
+  expect(leadingReplies(run.version)[0]?.edits.map((edit) => edit.kind)).toEqual([kind])
+  // It was never asked to think again.
+  expect(reversalsOf(run.version)).toEqual([])
 })
 
 it('a correction goes with the one that it follows from', async () => {

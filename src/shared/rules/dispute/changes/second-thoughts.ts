@@ -7,13 +7,12 @@ import { differenceOf, isEitherIn } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { isContested } from '../../verdicts/check-verdicts'
-import { altersGround, bringingIn, oppositionIn } from './facts'
-import { areAllHeard, hasSpoken, objectionsTo, proposalsOf } from './proposed'
+import { changeSameWords, givenUpBy } from './own-words'
+import { areAllHeard, hasSpoken, proposalsOf } from './proposed'
 import { remembered } from './remembered'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
-type Fate = 'agreed' | 'refused' | 'takenBack'
+export type Fate = 'agreed' | 'refused' | 'takenBack'
 
 /** Changes are named, since their lists are filtered and joined. `matter` is the id of the one with which its matter ends. */
 export type InMatter = { readonly id: string; readonly matter: string }
@@ -111,62 +110,68 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 }
 
 /**
- * What a seat proposes is followed where the other one accepts it and nobody yields on its opposite, taken back where followed
- * changes of the other one's oppose it and no other one does, and else refused. Nothing is decided before all that are
- * asked have spoken.
+ * What becomes of each change that the proposer wants:
+ * - `agreed`: the judge says that the new words are right, and the proposer still holds them.
+ * - `takenBack`: the judge does not, and the proposer has given the new words up.
+ * - `refused`: all others, and every change until both AIs have answered. So is each of two that swap their versions.
  */
 const judgedEdits = remembered((version, proposer): readonly (readonly [AnswerEdit, Fate])[] => {
-  const [edits, rivals] = [proposalsOf(version, proposer), proposalsOf(version, otherSlot(proposer))]
+  const edits = proposalsOf(version, proposer)
   if (!areAllHeard(version)) return edits.map((edit) => [edit, 'refused'])
-  const [opposed, bringsIn] = [oppositionIn(version), bringingIn(version)]
-  const followedAmong = (own: readonly AnswerEdit[], others: readonly AnswerEdit[]) => {
-    const yielded = others.filter((other) => yieldsOn(other, others))
-    /** Whoever proposes the one has given its words up for those of the other, or is not sure of them. */
-    const isUndone = (ground: AnswerEdit, other: AnswerEdit) =>
-      bringsIn(ground, other) &&
-      (other.word?.right === 'unsure' || bringsIn(other, ground)) &&
-      (!ground.quote?.found || other.quote?.found === true)
-    const isFollowed = (ground: AnswerEdit) =>
-      ground.word?.right === 'text' && !yielded.some((other) => isUndone(ground, other))
-    return own.filter((edit) => groundsOf(edit, own).every(isFollowed))
-  }
-  const [agreed, followed] = [followedAmong(edits, rivals), followedAmong(rivals, edits)]
-  const unfollowed = rivals.filter((rival) => !followed.includes(rival))
-  const proven = provenEdits(version, proposer)
-  // What the other author made of its own claim weighs more than what it made of one that names the disputed claim.
-  const ways = [opposed, oppositionIn(version, altersGround)]
+  const [agreed, rivals] = [agreedTo(version, proposer), agreedTo(version, otherSlot(proposer))]
+  const isGivenUp = givenUpBy(version, proposer, rivals)
+  const isBeaten = givenUpBy(version, proposer, rivals.filter(isLocated))
+  const isTakenBack = (edit: AnswerEdit) =>
+    edit.word?.right === 'text'
+      ? !isLocated(edit) && isBeaten(edit)
+      : isGivenUp(edit) || isReplaced(edit, rivals)
   return edits.map((edit) => {
-    if (proven.includes(edit)) return [edit, 'agreed']
-    const isTakenBack = groundsOf(edit, edits).some((ground) =>
-      ways.some((by) => by(ground, followed).every(Boolean) && !by(ground, unfollowed).some(Boolean)),
-    )
-    return [edit, agreed.includes(edit) ? 'agreed' : isTakenBack ? 'takenBack' : 'refused']
+    if (agreed.includes(edit)) return [edit, 'agreed']
+    return [edit, groundsOf(edit, edits).some(isTakenBack) ? 'takenBack' : 'refused']
   })
 })
 
+/** The changes of the proposer's that the judge accepts, with all that they follow from, and the proposer still holds. */
+const agreedTo = remembered((version, proposer): readonly AnswerEdit[] => {
+  const [edits, rivals] = [proposalsOf(version, proposer), proposalsOf(version, otherSlot(proposer))]
+  const proven = provenEdits(version, proposer)
+  const yielded = rivals.filter((rival) => yieldsOn(rival, rivals))
+  const isGivenUp = givenUpBy(version, proposer, yielded)
+  // Where each takes over what the other gives up, a page decides that only one of them has found.
+  const isBeaten = givenUpBy(version, proposer, yielded.filter(isLocated))
+  const isHeld = (edit: AnswerEdit) =>
+    edit.isByBoth === true || !(isLocated(edit) ? isBeaten : isGivenUp)(edit)
+  return edits.filter(
+    (edit) =>
+      proven.includes(edit) ||
+      groundsOf(edit, edits).every((ground) => ground.word?.right === 'text' && isHeld(ground)),
+  )
+})
+
 /**
- * Where the other seat could not be asked, a page speaks for a change, unless that seat's check speaks against it or against whoever
- * proposes it. Those with the same reason stand or fall together.
+ * Where the judge could not be asked, a page speaks for a change. Only another page speaks against it, or a change that was judged.
+ * Those with the same reason stand or fall together.
  */
 function provenEdits(version: VersionState, proposer: SeatSlot): readonly AnswerEdit[] {
-  const judge = otherSlot(proposer)
-  const [edits, rivals] = [proposalsOf(version, proposer), proposalsOf(version, judge)]
+  const [edits, rivals] = [proposalsOf(version, proposer), proposalsOf(version, otherSlot(proposer))]
   // Whoever has answered in part was there.
   if (edits.some((edit) => !edit.isByBoth && hasSpoken(edit))) return []
-  const opposed = oppositionIn(version)
-  const isOpposed = (edit: AnswerEdit) => {
-    // Whoever changes the same words of the same reply does not uphold them either, but may know better which ones are right.
-    const against = rivals.filter(
-      (rival) => Boolean(rival.isOwn) === Boolean(edit.isOwn) || rival.quote?.found || hasSpoken(rival),
-    )
-    return opposed(edit, against).some(Boolean) || objectionsTo(version, judge, edit).length > 0
-  }
-  const isRefuted = isContested(version.conclusionChecks?.[proposer]?.mark ?? 'agreed')
+  const against = rivals.filter((rival) => isLocated(rival) || hasSpoken(rival))
+  const isGivenUp = givenUpBy(version, proposer, against)
   return edits.filter((edit) => {
     const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
-    const isBorneOut = alike.some(({ quote }) => quote?.found)
-    return (edit.isOwn || !isRefuted) && isBorneOut && !alike.some(isOpposed)
+    return alike.some(isLocated) && !alike.some((each) => isGivenUp(each) || isReplaced(each, against))
   })
+}
+
+/** Whether the program has found the words of a page that prove the change. */
+function isLocated({ quote }: AnswerEdit): boolean {
+  return quote?.found === true
+}
+
+/** Whether one of the other AI's changes puts the same words of the same reply otherwise. */
+function isReplaced(edit: AnswerEdit, rivals: readonly AnswerEdit[]): boolean {
+  return rivals.some((rival) => Boolean(rival.isOwn) !== Boolean(edit.isOwn) && changeSameWords(edit, rival))
 }
 
 /** Nobody is followed to what it gives up itself, or is not sure of. */

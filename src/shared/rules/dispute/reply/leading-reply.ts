@@ -1,6 +1,6 @@
 /** Whose reply leads a version that no organiser wrote, for the window, the prompts and the author's last word alike. */
 import { foldSpace } from '../../../basics/fold-space'
-import { turnsRound } from '../../../markdown/difference'
+import { differenceOf, says, turnsRound } from '../../../markdown/difference'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type { QuickAnswer } from '../../../question/answer/quick-answer'
 import type { AnswerEdit, ClaimMark, ShownEdit } from '../../../question/checks'
@@ -18,8 +18,7 @@ import {
 } from '../../summaries'
 import { isContested } from '../../verdicts/check-verdicts'
 import { firstInSight, isReadBy, unfinishedWriter } from '../../what-was-read'
-import { givesWay, lacksThird, reversalsOf, turnsOwnReply } from '../changes/coming-round'
-import { oppositionIn } from '../changes/facts'
+import { beginsWithJointView, givesWay, reversalsOf, turnsOwnReply } from '../changes/coming-round'
 import {
   areAllHeard,
   awaitsSeat,
@@ -65,7 +64,7 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   const areOpposed = refuteEachOther(version)
   const grave: readonly Fault[] = [
     ({ slot }) => hasRiskyBeginning(version, slot),
-    ({ slot }) => lacksThird(version, slot),
+    ({ slot }) => beginsWithJointView(version, otherSlot(slot)) && !beginsWithJointView(version, slot),
     ({ slot }) => areOpposed && leavesLead(version, slot),
     ({ slot }) =>
       markOf(version, slot) === 'disputed' &&
@@ -293,16 +292,14 @@ export function settlingOf(version: VersionState): string | null {
   const settling = disputed?.filter(({ word }) => word?.settle) ?? []
   const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))
   const harmful = disputed?.find(areBothHarmful)
-  const settled = turning ?? settling[0] ?? (harmful && settledByOther(version, harmful.slot))
+  const settled = turning ?? settling[0] ?? (harmful && settledByOther(version, harmful))
   return settled?.word?.settle ?? null
 }
 
 /** Whoever is sure of its own dose sees nothing to settle, but the other one may have, of the same matter in its own reply. */
-function settledByOther(version: VersionState, slot: SeatSlot): AnswerEdit | undefined {
-  const opposed = oppositionIn(version)
-  const refused = editsThatAre('refused', version, slot)
-  return editsThatAre('refused', version, otherSlot(slot)).find(
-    (edit) => edit.word?.settle && opposed(edit, refused).some(Boolean),
+function settledByOther(version: VersionState, harmful: ShownEdit): AnswerEdit | undefined {
+  return editsThatAre('refused', version, otherSlot(harmful.slot)).find(
+    (edit) => edit.word?.settle && says(harmful.passage, differenceOf(edit).fresh),
   )
 }
 
