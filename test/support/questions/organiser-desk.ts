@@ -63,10 +63,10 @@ export const SILENCE = Symbol('silence')
 export type DeskOptions = { readonly windowMs?: number; readonly nonce?: string; readonly page?: string }
 
 /** One window. Each call takes the next of `replies`: an error is thrown, a function is asked with the request. */
-export function organiserDesk(state: VersionState, replies: readonly unknown[], options: DeskOptions = {}) {
+export function organiserDesk(version: VersionState, replies: readonly unknown[], options: DeskOptions = {}) {
   const { windowMs = 600_000, nonce = '0123456789ab', page = 'Ovens from 250 a month.' } = options
   const clock = new HandClock()
-  const budget = { ...budgetFor(state.snapshot.tier), hardCapMs: windowMs }
+  const budget = { ...budgetFor(version.snapshot.tier), hardCapMs: windowMs }
   const requests: SeatRequest[] = []
   let [stopped, interjected] = [false, false]
 
@@ -133,8 +133,8 @@ export function organiserDesk(state: VersionState, replies: readonly unknown[], 
 }
 
 /** The version's diagnostics whose code begins so, each as its code and its detail. */
-export function noted(state: Pick<VersionState, 'diagnostics'>, prefix = ''): string[] {
-  return state.diagnostics
+export function noted(version: Pick<VersionState, 'diagnostics'>, prefix = ''): string[] {
+  return version.diagnostics
     .filter(({ code }) => code.startsWith(prefix))
     .map(({ code, detail }) => `${code} ${detail}`)
 }

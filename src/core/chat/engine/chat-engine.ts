@@ -58,8 +58,8 @@ export class ChatEngine {
   run(): Promise<EngineOutcome> {
     const question = this.#question
     return this.#loop.start(() => {
-      const state = question.unfinished
-      if (state !== null && question.restoredWindowPending) question.openWindow(state)
+      const version = question.unfinished
+      if (version !== null && question.restoredWindowPending) question.openWindow(version)
     })
   }
 
@@ -74,12 +74,12 @@ export class ChatEngine {
       const isUnwritten = !this.checksApply() && stopped.initial.A === undefined
       const startsOver = isUnwritten && !question.restoredWindowPending && stopped.closedAs !== null
       if (startsOver) question.singleRestartVersion = stopped.snapshot.questionVersion
-      const state = startsOver ? question.newVersion(stopped.organizer) : stopped
-      if (stopped.summaryStreams !== undefined) state.summaryStreams = stopped.summaryStreams
-      if (raises !== undefined) state.spendRaises = raises
-      delete state.auto?.userStopped
-      delete state.auto?.held
-      question.openWindow(state)
+      const version = startsOver ? question.newVersion(stopped.organizer) : stopped
+      if (stopped.summaryStreams !== undefined) version.summaryStreams = stopped.summaryStreams
+      if (raises !== undefined) version.spendRaises = raises
+      delete version.auto?.userStopped
+      delete version.auto?.held
+      question.openWindow(version)
     })
   }
 
@@ -131,29 +131,29 @@ export class ChatEngine {
   /** False when nothing runs, or a stop is being carried out already. */
   stop(by: 'user' | 'host' = 'user'): boolean {
     const question = this.#question
-    const state = question.current
-    if (!this.#loop.isRunning || question.stopRequested || state === null || state.committed) {
+    const version = question.current
+    if (!this.#loop.isRunning || question.stopRequested || version === null || version.committed) {
       // The calls of a superseded version may outlast the run, and the host has no use for them any more.
       if (by === 'host') question.runner.stop()
       return false
     }
     question.stopRequested = true
     if (question.options.autoResume === true && by === 'user')
-      autoOf(state, question.now()).userStopped = true
+      autoOf(version, question.now()).userStopped = true
     question.runner.stop()
-    question.tell(state, { type: 'stop_requested' })
+    question.tell(version, { type: 'stop_requested' })
     return true
   }
 
   /** Commits a version that is held at the dollar line with what it has. No seat is asked. */
   wrapUp(): EngineOutcome | null {
     const question = this.#question
-    const { registry, unfinished: state } = question
-    if (this.#loop.isRunning || state === null) return null
-    const citable = registry.citable(state.snapshot.materials)
-    if (wrapUpVersion(state, citable, question.voicesOf(state), question.now()) === null) return null
-    refreshLayers(question, state)
-    return question.outcome('committed', state)
+    const { registry, unfinished: version } = question
+    if (this.#loop.isRunning || version === null) return null
+    const citable = registry.citable(version.snapshot.materials)
+    if (wrapUpVersion(version, citable, question.voicesOf(version), question.now()) === null) return null
+    refreshLayers(question, version)
+    return question.outcome('committed', version)
   }
 
   /** Puts another seat in a slot. What the old one answered stays. Nothing changes when it throws. */
@@ -161,12 +161,12 @@ export class ChatEngine {
     const question = this.#question
     if (question.runner.inFlight()) throw new Error('chat_seat_replace_while_running')
     question.seating.replace(slot, seat)
-    const state = question.unfinished
-    if (state !== null) {
-      if (state.checked === null) delete state.crossChecks[slot]
+    const version = question.unfinished
+    if (version !== null) {
+      if (version.checked === null) delete version.crossChecks[slot]
       // The order of the streams tells whose answer was read first, so that of a finished one stays.
-      if (state.initial[slot] === undefined) delete state.summaryStreams?.[slot]
-      state.seatDiagnosticStarts = { ...state.seatDiagnosticStarts, [slot]: state.diagnostics.length }
+      if (version.initial[slot] === undefined) delete version.summaryStreams?.[slot]
+      version.seatDiagnosticStarts = { ...version.seatDiagnosticStarts, [slot]: version.diagnostics.length }
     }
     question.timing.recordIdentity(this.identityOf(slot))
     const { questionVersion } = question.snapshot
@@ -180,9 +180,9 @@ export class ChatEngine {
 
   /** Continues a version that is held at the dollar line, and lifts the line for that version alone. */
   continueWithoutLine(): Promise<EngineOutcome> | null {
-    const state = this.#question.unfinished
-    if (this.#loop.isRunning || state?.stoppedBy !== 'spend') return null
-    this.#question.waivedVersion = state.snapshot.questionVersion
+    const version = this.#question.unfinished
+    if (this.#loop.isRunning || version?.stoppedBy !== 'spend') return null
+    this.#question.waivedVersion = version.snapshot.questionVersion
     return this.continueCheck()
   }
 

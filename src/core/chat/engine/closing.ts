@@ -8,23 +8,23 @@ import { note } from '../version/version-state'
 /** What a restored question has to do without. */
 export type RestoreLosses = { readonly web: boolean; readonly pages: boolean }
 
-export function noteLosses(state: VersionState, losses: RestoreLosses): void {
-  if (losses.web) note(state, 'web_off_on_resume')
-  if (losses.pages) note(state, 'restart_sources_missing')
+export function noteLosses(version: VersionState, losses: RestoreLosses): void {
+  if (losses.web) note(version, 'web_off_on_resume')
+  if (losses.pages) note(version, 'restart_sources_missing')
 }
 
 /** Closes a version that came to no outcome of its own. */
 export function closeAs(
   close: NonNullable<VersionState['closedAs']>,
-  state: VersionState,
+  version: VersionState,
   registry: SourceRegistry,
 ): void {
-  state.closedAs = close
-  labelLinks(state, registry)
-  noteUnreviewedSynthesis(state)
+  version.closedAs = close
+  labelLinks(version, registry)
+  noteUnreviewedSynthesis(version)
 }
 
-export function noteUnreviewedSynthesis(state: VersionState): void {
-  const notice = synthesisReviewNotice(state)
-  if (notice !== null) note(state, notice)
+export function noteUnreviewedSynthesis(version: VersionState): void {
+  const notice = synthesisReviewNotice(version)
+  if (notice !== null) note(version, notice)
 }

@@ -30,8 +30,8 @@ export function normalizeRestored(saved: QuestionSnapshot, restored: RestoredQue
   const registry = new SourceRegistry(null, null, 'off', null)
   registry.restore(restored.records, restored.missingSources)
   const isOvertaken = !isCurrentVersion(current.snapshot, snapshot)
-  for (const state of isOvertaken ? [...history, current] : history) {
-    if (state.closedAs === null) closeAs('superseded', state, registry)
+  for (const version of isOvertaken ? [...history, current] : history) {
+    if (version.closedAs === null) closeAs('superseded', version, registry)
   }
   if (!current.committed) {
     if (!isOvertaken && wasRunning(current, restored)) stopAtRestart(current, restored.timing, registry)
@@ -48,10 +48,10 @@ export function lossesOf(snapshot: QuestionSnapshot, restored: RestoredQuestion 
 }
 
 function usableCopy(saved: VersionState): VersionState {
-  const state = structuredClone(saved)
-  freeze(state.snapshot)
-  state.responses = state.responses.filter((response) => state.initial[response.slot] !== undefined)
-  return state
+  const version = structuredClone(saved)
+  freeze(version.snapshot)
+  version.responses = version.responses.filter((response) => version.initial[response.slot] !== undefined)
+  return version
 }
 
 /** A continued version keeps its earlier close while it runs, so only the run's status tells that it was cut. */
@@ -61,12 +61,12 @@ function wasRunning({ closedAs }: VersionState, { runStatus, failureReason }: Re
   return closedAs === null || (isCutByRestart && closedAs === 'stopped_at_boundary')
 }
 
-function stopAtRestart(state: VersionState, timing: TimingReport, registry: SourceRegistry): void {
-  const rows = timing.phases.filter((row) => row.questionVersion === state.snapshot.questionVersion)
-  state.stoppedIn = (rows.findLast((row) => row.outcome === 'running') ?? rows.at(-1))?.phase ?? null
-  delete state.stoppedBy
-  dropNotices(state, ['not_auto_upgraded'])
-  closeAs('stopped_at_boundary', state, registry)
-  note(state, 'app_restarted')
-  if (state.checked === null) note(state, 'cross_check_incomplete')
+function stopAtRestart(version: VersionState, timing: TimingReport, registry: SourceRegistry): void {
+  const rows = timing.phases.filter((row) => row.questionVersion === version.snapshot.questionVersion)
+  version.stoppedIn = (rows.findLast((row) => row.outcome === 'running') ?? rows.at(-1))?.phase ?? null
+  delete version.stoppedBy
+  dropNotices(version, ['not_auto_upgraded'])
+  closeAs('stopped_at_boundary', version, registry)
+  note(version, 'app_restarted')
+  if (version.checked === null) note(version, 'cross_check_incomplete')
 }

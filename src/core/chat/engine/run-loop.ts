@@ -59,46 +59,46 @@ export class RunLoop {
 
   async #loop(prepare: () => void): Promise<EngineOutcome> {
     const question = this.#question
-    let state: VersionState
+    let version: VersionState
     let status: OutcomeStatus | null
     try {
       prepare()
       do {
-        state = question.openVersion()
+        version = question.openVersion()
         finishOvertaken(question)
-        status = state.committed ? 'committed' : this.#conclude(state, await this.#runWindows(state))
+        status = version.committed ? 'committed' : this.#conclude(version, await this.#runWindows(version))
       } while (status === null)
     } finally {
       this.#running = null
     }
-    return question.outcome(status, state)
+    return question.outcome(status, version)
   }
 
   /** Null when the version gives way to the next. */
-  #conclude(state: VersionState, result: StepResult): OutcomeStatus | null {
+  #conclude(version: VersionState, result: StepResult): OutcomeStatus | null {
     const question = this.#question
     if (question.waitingMessage === null) return STATUS_OF[result]
     // After a stop the message waits for the next run.
     if (question.stopRequested) return 'stopped_at_boundary'
-    question.supersede(state)
+    question.supersede(version)
     return null
   }
 
   /** Runs the version in the open window, and in those that the automatic steps add. */
-  async #runWindows(state: VersionState): Promise<StepResult> {
-    reopen(state)
-    if (this.#waiter !== null && (await this.#waiter.afterRestart(state)) === 'stop') return 'interrupted'
+  async #runWindows(version: VersionState): Promise<StepResult> {
+    reopen(version)
+    if (this.#waiter !== null && (await this.#waiter.afterRestart(version)) === 'stop') return 'interrupted'
     for (;;) {
-      const before = new Set(state.diagnostics)
-      const result = await this.#runVersion(state)
-      await historyLayOut(this.#question, state)
+      const before = new Set(version.diagnostics)
+      const result = await this.#runVersion(version)
+      await historyLayOut(this.#question, version)
       if (this.#question.runner.halted()) return result
 
-      if (this.#stepper !== null && result === 'interrupted' && state.stoppedBy === 'boundary') {
-        const next = await this.#stepper.autoStep(state)
+      if (this.#stepper !== null && result === 'interrupted' && version.stoppedBy === 'boundary') {
+        const next = await this.#stepper.autoStep(version)
         if (next !== 'again') return next === 'done' ? 'done' : result
       } else if (this.#waiter !== null && result === 'failed') {
-        const next = await this.#waiter.afterFailure(state, before)
+        const next = await this.#waiter.afterFailure(version, before)
         if (next !== 'again') return next === 'stop' ? 'interrupted' : result
       } else {
         return result
@@ -106,12 +106,12 @@ export class RunLoop {
     }
   }
 
-  async #runVersion(state: VersionState): Promise<StepResult> {
+  async #runVersion(version: VersionState): Promise<StepResult> {
     const question = this.#question
     for (const step of question.seating.isPair ? PAIR_STEPS : SINGLE_STEPS) {
-      const result = await step(question, state)
+      const result = await step(question, version)
       if (result === 'failed') return result
-      if (result === 'interrupted' && !standInForOrganizer(question, state, this.#stepper !== null))
+      if (result === 'interrupted' && !standInForOrganizer(question, version, this.#stepper !== null))
         return result
       if (question.stopRequested) return 'interrupted'
     }

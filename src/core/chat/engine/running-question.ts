@@ -1,6 +1,6 @@
 /**
  * Everything that an engine holds of its question, and the opening and closing of versions and their time windows.
- * The run loop and the user's controls both act on it; the steps see it as their stage.
+ * The run loop and the user's controls both act on it; the steps see it as an `EngineView`.
  */
 import type { ChatBudget } from '../../../shared/question/budget'
 import type { ChatEngineEvent, EventBody } from '../../../shared/question/events'
@@ -27,12 +27,12 @@ import { closeAs, noteLosses, noteUnreviewedSynthesis, type RestoreLosses } from
 import type { ChatEngineOptions, EngineOutcome } from './engine-options'
 import { lossesOf, normalizeRestored } from './restore'
 import { Seating } from './seating'
-import type { Stage } from './steps/stage'
+import type { EngineView } from './steps/engine-view'
 
 /** What has stood there so long while a message waited was read. */
 const READING_MS = 5_000
 
-export class RunningQuestion implements Stage {
+export class RunningQuestion implements EngineView {
   /** The newest version's. It is ahead of `current` while a user message waits. */
   snapshot: QuestionSnapshot
   current: VersionState | null
@@ -52,15 +52,15 @@ export class RunningQuestion implements Stage {
   readonly timing: TimingRecorder
   readonly runner: PhaseRunner
   readonly questionId: string | null
-  readonly materialText: Stage['materialText']
-  readonly picturesSent: Stage['picturesSent']
+  readonly materialText: EngineView['materialText']
+  readonly picturesSent: EngineView['picturesSent']
   readonly organizerOverride: SeatSlot | null
   readonly now: () => number
   readonly sleep: Sleep
-  readonly registrations: Stage['registrations'] = new Map()
-  readonly plans: Stage['plans'] = new WeakMap()
-  readonly hearings: Stage['hearings'] = new WeakMap()
-  readonly formatFailures: Stage['formatFailures'] = new WeakMap()
+  readonly registrations: EngineView['registrations'] = new Map()
+  readonly plans: EngineView['plans'] = new WeakMap()
+  readonly hearings: EngineView['hearings'] = new WeakMap()
+  readonly formatFailures: EngineView['formatFailures'] = new WeakMap()
   readonly #losses: RestoreLosses
 
   constructor(
@@ -93,16 +93,16 @@ export class RunningQuestion implements Stage {
     quietly(this.options.onEvent)?.(event)
   }
 
-  tell(state: VersionState, event: EventBody): void {
-    this.emit({ ...event, questionVersion: state.snapshot.questionVersion, at: this.now() })
+  tell(version: VersionState, event: EventBody): void {
+    this.emit({ ...event, questionVersion: version.snapshot.questionVersion, at: this.now() })
   }
 
-  voicesOf(state: VersionState): Voices {
-    return voicesOf(state, this.timing.report().phases)
+  voicesOf(version: VersionState): Voices {
+    return voicesOf(version, this.timing.report().phases)
   }
 
-  isCurrent(state: VersionState): boolean {
-    return isCurrentVersion(state.snapshot, this.snapshot)
+  isCurrent(version: VersionState): boolean {
+    return isCurrentVersion(version.snapshot, this.snapshot)
   }
 
   detach({ initial }: VersionState): boolean {
@@ -122,9 +122,9 @@ export class RunningQuestion implements Stage {
     if (this.current !== null) this.#putAway(this.current)
     this.restoredWindowPending = false
     this.waitingMessage = null
-    const state = this.newVersion(this.#chooseOrganizer())
-    this.openWindow(state)
-    return state
+    const version = this.newVersion(this.#chooseOrganizer())
+    this.openWindow(version)
+    return version
   }
 
   /** Makes a fresh record of the newest snapshot the current version. */
@@ -135,68 +135,68 @@ export class RunningQuestion implements Stage {
   }
 
   /** Gives the version a time window that no earlier stop or message cuts. */
-  openWindow(state: VersionState): void {
-    const { questionVersion } = state.snapshot
+  openWindow(version: VersionState): void {
+    const { questionVersion } = version.snapshot
     this.stopRequested = false
     this.runner.openWindow()
     const window = this.timing.openWindow(questionVersion)
     if (this.restoredWindowPending) window.resumedAfterRestart = true
     this.restoredWindowPending = false
-    clearStop(state)
-    delete state.spendHold
+    clearStop(version)
+    delete version.spendHold
     this.emit({ type: 'version_opened', questionVersion, at: window.startedAt })
   }
 
   /** Keeps whose draft the user has in mind who sends a message: the one in view or, where there is an answer by now, `begunOn`. */
   noteReading(begunOn: SeatSlot | undefined, isRunning: boolean): void {
-    const { current: state } = this
-    if (!state || !this.isCurrent(state)) return
-    this.#noteDraft(state, this.now(), isRunning)
-    if (begunOn && state.initial[begunOn] && state.answer !== null) state.readFrom = begunOn
+    const { current: version } = this
+    if (!version || !this.isCurrent(version)) return
+    this.#noteDraft(version, this.now(), isRunning)
+    if (begunOn && version.initial[begunOn] && version.answer !== null) version.readFrom = begunOn
   }
 
-  #noteDraft(state: VersionState, at: number, isRunning: boolean): void {
-    const read = draftReadBy(state, this.timing.report().phases, at, isRunning)
-    if (read) state.readFrom = read
+  #noteDraft(version: VersionState, at: number, isRunning: boolean): void {
+    const read = draftReadBy(version, this.timing.report().phases, at, isRunning)
+    if (read) version.readFrom = read
   }
 
   /** What the version shows stands there until the next one opens, also while the message for that waits. */
-  #putAway(state: VersionState): void {
-    if (state.readFrom === undefined) this.#noteDraft(state, this.now() - READING_MS, false)
-    archive(this.history, state)
+  #putAway(version: VersionState): void {
+    if (version.readFrom === undefined) this.#noteDraft(version, this.now() - READING_MS, false)
+    archive(this.history, version)
   }
 
   /** Closes the current version for the user message that waits. */
-  supersede(state: VersionState): void {
-    closeAs(state.closedAs ?? 'superseded', state, this.registry)
-    this.timing.closeWindow(state.snapshot.questionVersion)
-    this.#putAway(state)
+  supersede(version: VersionState): void {
+    closeAs(version.closedAs ?? 'superseded', version, this.registry)
+    this.timing.closeWindow(version.snapshot.questionVersion)
+    this.#putAway(version)
     this.current = null
   }
 
-  outcome(status: OutcomeStatus, state: VersionState): EngineOutcome {
-    const { questionVersion } = state.snapshot
+  outcome(status: OutcomeStatus, version: VersionState): EngineOutcome {
+    const { questionVersion } = version.snapshot
     if (status === 'committed') {
-      state.committed = true
+      version.committed = true
       this.timing.finalStable(questionVersion)
     }
     this.timing.closeWindow(questionVersion)
-    state.closedAs = status
-    labelLinks(state, this.registry)
-    if (!state.committed && this.seating.isPair && state.checked === null)
-      note(state, 'cross_check_incomplete')
-    if (status === 'stopped_at_boundary') note(state, 'not_auto_upgraded')
-    if (this.registry.trimmed(questionVersion)) note(state, 'source_text_trimmed')
-    if (!state.committed) noteUnreviewedSynthesis(state)
-    const offers = status === 'stopped_at_boundary' ? waitingOffers(state) : []
+    version.closedAs = status
+    labelLinks(version, this.registry)
+    if (!version.committed && this.seating.isPair && version.checked === null)
+      note(version, 'cross_check_incomplete')
+    if (status === 'stopped_at_boundary') note(version, 'not_auto_upgraded')
+    if (this.registry.trimmed(questionVersion)) note(version, 'source_text_trimmed')
+    if (!version.committed) noteUnreviewedSynthesis(version)
+    const offers = status === 'stopped_at_boundary' ? waitingOffers(version) : []
     const outcome = {
       status,
-      version: state,
+      version,
       history: [...this.history],
       timing: this.timing.report(),
       offers,
     }
-    this.tell(state, { type: 'outcome', status })
+    this.tell(version, { type: 'outcome', status })
     return outcome
   }
 
@@ -246,10 +246,10 @@ export class RunningQuestion implements Stage {
       budget,
       now,
       sleep,
-      adapt: (request, state) =>
+      adapt: (request, version) =>
         adaptRequest(
           inConversation(request, this.history, timing.report().phases, now()),
-          rungOf(state, request.phase),
+          rungOf(version, request.phase),
         ),
       interjected: () => this.waitingMessage !== null,
       stopped: () => this.stopRequested,

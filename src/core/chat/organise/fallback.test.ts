@@ -105,11 +105,11 @@ test.each([
     ['organizer_unfinished', 'cross_check_incomplete'],
     { text: expect.stringContaining(bakeryAnswer('B').analysis ?? '-'), replyFrom: ['B'] },
   ],
-])('a version held at the dollar line wraps up as %s (%#)', (level, state, notices, answer) => {
-  expect(waitingOffers(state)).toEqual(['view_current', 'continue_check', 'wrap_up'])
-  expect(wrapUpVersion(state, new Set(['S1']), voicesOf(state, []), 7)).toBe(level)
-  expect(state).toMatchObject({ answer, notices, stoppedIn: null, auto: { level, since: 7 } })
-  expect([state.stoppedBy, state.spendHold]).toEqual([undefined, undefined])
+])('a version held at the dollar line wraps up as %s (%#)', (level, version, notices, answer) => {
+  expect(waitingOffers(version)).toEqual(['view_current', 'continue_check', 'wrap_up'])
+  expect(wrapUpVersion(version, new Set(['S1']), voicesOf(version, []), 7)).toBe(level)
+  expect(version).toMatchObject({ answer, notices, stoppedIn: null, auto: { level, since: 7 } })
+  expect([version.stoppedBy, version.spendHold]).toEqual([undefined, undefined])
 })
 
 test.each([
@@ -117,14 +117,14 @@ test.each([
   ['quick and unchecked', held('quick', { checked: null })],
   ['deep and unanswered', held('deep', { checked: null, initial: {} })],
   ['of a single seat', held('quick', { snapshot: bakerySnapshot('single') })],
-])('a version %s cannot be wrapped up and stays as it is', (_name, state) => {
-  const before = structuredClone(state)
-  expect(waitingOffers(state)).toEqual(['view_current', 'continue_check'])
-  expect(wrapUpVersion(state, new Set(), voicesOf(state, []), 7)).toBeNull()
-  expect(state).toEqual(before)
+])('a version %s cannot be wrapped up and stays as it is', (_name, version) => {
+  const before = structuredClone(version)
+  expect(waitingOffers(version)).toEqual(['view_current', 'continue_check'])
+  expect(wrapUpVersion(version, new Set(), voicesOf(version, []), 7)).toBeNull()
+  expect(version).toEqual(before)
 })
 
 test('spending that cannot be priced cannot be continued', () => {
-  const state = held('deep', { spendHold: { ...spendHold, metering: 'unavailable' } })
-  expect(waitingOffers(state)).toEqual(['view_current', 'wrap_up'])
+  const version = held('deep', { spendHold: { ...spendHold, metering: 'unavailable' } })
+  expect(waitingOffers(version)).toEqual(['view_current', 'wrap_up'])
 })

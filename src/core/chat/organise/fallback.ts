@@ -12,31 +12,31 @@ export type FallbackLevel = NonNullable<AutoState['level']>
 
 /** Gives a deep version without an answer one; null when it has nothing to make one of. */
 export function assembleFallback(
-  state: VersionState,
+  version: VersionState,
   citable: ReadonlySet<string>,
   { authors }: Voices,
 ): FallbackLevel | null {
-  if (state.snapshot.tier !== 'deep' || state.answer !== null) return null
-  if (state.synthesis !== null) {
-    layOutSynthesis(state, state.synthesis)
-    clearStop(state)
+  if (version.snapshot.tier !== 'deep' || version.answer !== null) return null
+  if (version.synthesis !== null) {
+    layOutSynthesis(version, version.synthesis)
+    clearStop(version)
     return 'L1'
   }
-  if (present(state.initial).length === 0) return null
-  layOutDeepDefault(state, citable, 'organizer_unfinished', authors)
-  if (state.checked !== null) return 'L2'
-  note(state, 'cross_check_incomplete')
+  if (present(version.initial).length === 0) return null
+  layOutDeepDefault(version, citable, 'organizer_unfinished', authors)
+  if (version.checked !== null) return 'L2'
+  note(version, 'cross_check_incomplete')
   return 'L3'
 }
 
 /** Only a version that is held at the user's dollar line can be wrapped up. */
-export function wrapUpPossible(state: VersionState): boolean {
-  if (state.stoppedBy !== 'spend' || state.committed || state.answer !== null) return false
-  switch (state.snapshot.tier) {
+export function wrapUpPossible(version: VersionState): boolean {
+  if (version.stoppedBy !== 'spend' || version.committed || version.answer !== null) return false
+  switch (version.snapshot.tier) {
     case 'deep':
-      return state.synthesis !== null || present(state.initial).length > 0
+      return version.synthesis !== null || present(version.initial).length > 0
     case 'quick':
-      return state.checked !== null
+      return version.checked !== null
     case 'single':
       return false
   }
@@ -44,30 +44,30 @@ export function wrapUpPossible(state: VersionState): boolean {
 
 /** Leaves the version with an answer and without its hold, for the caller to commit. Null changes nothing. */
 export function wrapUpVersion(
-  state: VersionState,
+  version: VersionState,
   citable: ReadonlySet<string>,
   voices: Voices,
   now: number,
 ): FallbackLevel | null {
-  if (!wrapUpPossible(state)) return null
+  if (!wrapUpPossible(version)) return null
   const level =
-    state.snapshot.tier === 'quick' ? quickFallback(state) : assembleFallback(state, citable, voices)
+    version.snapshot.tier === 'quick' ? quickFallback(version) : assembleFallback(version, citable, voices)
   if (level === null) return null
-  dropNotices(state, ['not_auto_upgraded'])
-  delete state.spendHold
-  autoOf(state, now).level = level
+  dropNotices(version, ['not_auto_upgraded'])
+  delete version.spendHold
+  autoOf(version, now).level = level
   return level
 }
 
-function quickFallback(state: VersionState): FallbackLevel {
-  layOutQuickDefault(state, 'organizer_unfinished')
+function quickFallback(version: VersionState): FallbackLevel {
+  layOutQuickDefault(version, 'organizer_unfinished')
   return 'L2'
 }
 
 /** What the user can do with a stopped version. Spending that cannot be priced cannot be allowed further. */
-export function waitingOffers(state?: VersionState | null): RunOffer[] {
+export function waitingOffers(version?: VersionState | null): RunOffer[] {
   const offers: RunOffer[] = ['view_current']
-  if (state?.spendHold?.metering !== 'unavailable') offers.push('continue_check')
-  if (state && wrapUpPossible(state)) offers.push('wrap_up')
+  if (version?.spendHold?.metering !== 'unavailable') offers.push('continue_check')
+  if (version && wrapUpPossible(version)) offers.push('wrap_up')
   return offers
 }

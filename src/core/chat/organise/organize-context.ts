@@ -20,21 +20,21 @@ export type OrganizeContext = {
   readonly runner: Pick<PhaseRunner, 'run' | 'deadlineAfter' | 'remainingMs'>
   readonly registry: Pick<SourceRegistry, 'seatSources' | 'fenceNonce'>
   readonly budget: ChatBudget
-  readonly citations: (state: VersionState) => CitationContext
-  readonly voices: (state: VersionState) => Voices
+  readonly citations: (version: VersionState) => CitationContext
+  readonly voices: (version: VersionState) => Voices
 }
 
 const NOT_FOUND =
   'The host did not find these words in the source. Where that says otherwise, go by it, and name this claim in no claimIds.'
 
-export function checkContext(state: VersionState): CheckContext {
-  const checked = (state.checked ?? []).map((row) => withMisquotes(state, row))
-  return { checked, crossChecks: present(state.crossChecks) }
+export function checkContext(version: VersionState): CheckContext {
+  const checked = (version.checked ?? []).map((row) => withMisquotes(version, row))
+  return { checked, crossChecks: present(version.crossChecks) }
 }
 
 /** The claim's quotes that are not in their source say so to whoever writes or reviews from them. */
-function withMisquotes(state: VersionState, row: CheckedClaim): CheckedClaim {
-  const misquotes = quotesThatAre('not_found', state, row.claim)
+function withMisquotes(version: VersionState, row: CheckedClaim): CheckedClaim {
+  const misquotes = quotesThatAre('not_found', version, row.claim)
   if (misquotes.length === 0) return row
   const quotes = row.claim.quotes.map((quote) =>
     misquotes.includes(quote) ? { ...quote, note: NOT_FOUND } : quote,

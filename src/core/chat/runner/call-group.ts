@@ -34,7 +34,7 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
 
   constructor(
     private readonly runner: GroupRunner,
-    private readonly state: VersionState,
+    private readonly version: VersionState,
     private readonly options: PhaseRunOptions<Value>,
   ) {}
 
@@ -102,10 +102,10 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
     // A listener of the event that an earlier launch emitted may have stopped the run.
     if (this.signal.aborted) return
     if (seat === undefined) {
-      this.state.diagnostics.push({ code: 'seat_call_failed', slot, detail: `chat_seat_missing: ${slot}` })
+      this.version.diagnostics.push({ code: 'seat_call_failed', slot, detail: `chat_seat_missing: ${slot}` })
       return
     }
-    const seatCall = new SeatCall(deps, this.state, call, seat, {
+    const seatCall = new SeatCall(deps, this.version, call, seat, {
       ...this.runner.enrol(slot),
       isWatched: () => this.#isWatched(),
       isLate: () => this.signal.aborted || (!this.#detached && this.runner.isOverdue()),
@@ -125,7 +125,7 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
       this.results[slot] = value
       await this.options.after?.(slot, value, this, seatCall.identity)
     } catch (error) {
-      this.state.diagnostics.push({ code: 'source_ledger_failed', slot, detail: messageOf(error) })
+      this.version.diagnostics.push({ code: 'source_ledger_failed', slot, detail: messageOf(error) })
     } finally {
       this.#running.delete(seatCall)
       this.detachWhenAllowed()

@@ -77,7 +77,7 @@ export type PhaseRunnerDeps = {
   readonly now: () => number
   readonly sleep: Sleep
   /** Rewrites each request before it is sent. */
-  readonly adapt?: (request: SeatRequest, state: VersionState) => SeatRequest
+  readonly adapt?: (request: SeatRequest, version: VersionState) => SeatRequest
   /** A user message waits to open its version. */
   readonly interjected: () => boolean
   readonly stopped: () => boolean
@@ -86,7 +86,7 @@ export type PhaseRunnerDeps = {
   readonly emit: (event: ChatEngineEvent) => void
   /** Resolves when the question is on disk as it is now. */
   readonly saved?: () => Promise<void>
-  readonly limitHit?: (state: VersionState) => SpendLimit | null
+  readonly limitHit?: (version: VersionState) => SpendLimit | null
   readonly draft?: (draft: SeatDraft) => void
   readonly waiting?: (note: WaitingNote) => void
 }

@@ -55,19 +55,19 @@ function runnerWith(deps: Partial<PhaseRunnerDeps> = {}, seat: Partial<ChatSeat>
     return setImmediate()
   }
   const rows = () => timing.report().phases
-  const state = newVersionState(snapshot, 'A')
-  return { runner, state, call, gate, clock, pass, read, rows, timing, seats, marks }
+  const version = newVersionState(snapshot, 'A')
+  return { runner, version, call, gate, clock, pass, read, rows, timing, seats, marks }
 }
 
 test('a cut group is waited for 200 ms, and what comes after the cut is never read', async () => {
-  const { runner, state, call, gate, pass, read, rows } = runnerWith()
-  const result = runner.run(state, [call])
+  const { runner, version, call, gate, pass, read, rows } = runnerWith()
+  const result = runner.run(version, [call])
   await pass(CAP)
   await pass(199)
   expect(runner.inFlight()).toBe(true)
   await pass(1)
   expect(await result).toEqual({ results: {}, interrupted: true })
-  expect(state).toMatchObject({ stoppedBy: 'boundary', stoppedIn: 'initial' })
+  expect(version).toMatchObject({ stoppedBy: 'boundary', stoppedIn: 'initial' })
 
   gate.open()
   await pass(0)
@@ -76,16 +76,16 @@ test('a cut group is waited for 200 ms, and what comes after the cut is never re
 })
 
 test('an answer that arrived while the machine slept past the cap is read', async () => {
-  const { runner, state, call, gate, clock, read } = runnerWith()
-  const result = runner.run(state, [call])
+  const { runner, version, call, gate, clock, read } = runnerWith()
+  const result = runner.run(version, [call])
   clock.sleep(CAP + 3_600_000)
   await setImmediate()
   gate.open()
   expect(await result).toEqual({ results: { A: 1 }, interrupted: false })
   expect(read).toEqual(['parsed'])
   // There is no time for another call.
-  await runner.run(state, [call])
-  expect(state.stoppedBy).toBe('boundary')
+  await runner.run(version, [call])
+  expect(version.stoppedBy).toBe('boundary')
 })
 
 const softCut = { code: 'own_deadline', slot: null, detail: '' }
@@ -96,39 +96,45 @@ test.each([
 ])(
   'a group with $deadline ms of its own leaves $stoppedBy and $noted',
   async ({ deadline, stoppedBy, noted, ...terms }) => {
-    const { runner, state, call, gate, pass } = runnerWith()
-    const result = runner.run(state, [call], {}, { ...terms, deadline: runner.deadlineAfter(deadline) })
+    const { runner, version, call, gate, pass } = runnerWith()
+    const result = runner.run(version, [call], {}, { ...terms, deadline: runner.deadlineAfter(deadline) })
     await pass(Math.min(deadline, CAP))
     gate.open()
     expect((await result).interrupted).toBe(true)
-    expect(state.stoppedBy).toBe(stoppedBy)
-    expect(state.diagnostics.map(({ code }) => code)).toEqual(noted)
+    expect(version.stoppedBy).toBe(stoppedBy)
+    expect(version.diagnostics.map(({ code }) => code)).toEqual(noted)
   },
 )
 
 test('nothing starts at a limit, and only a group that the version needs holds it', async () => {
   const limitHit = () =>
     ({ slot: 'A', kind: 'usd', spent: 1, cap: 2, next: 2, metering: 'unavailable' }) as const
-  const { runner, state, call, rows } = runnerWith({ limitHit })
-  expect((await runner.run(state, [])).interrupted).toBe(false)
-  expect((await runner.run(state, [call], {}, { owned: false })).interrupted).toBe(true)
-  expect(state.stoppedIn).toBeNull()
-  await runner.run(state, [call])
-  expect(state.spendHold).toEqual({ slot: 'A', spentUsd: 1, capUsd: 2, nextUsd: 2, metering: 'unavailable' })
+  const { runner, version, call, rows } = runnerWith({ limitHit })
+  expect((await runner.run(version, [])).interrupted).toBe(false)
+  expect((await runner.run(version, [call], {}, { owned: false })).interrupted).toBe(true)
+  expect(version.stoppedIn).toBeNull()
+  await runner.run(version, [call])
+  expect(version.spendHold).toEqual({
+    slot: 'A',
+    spentUsd: 1,
+    capUsd: 2,
+    nextUsd: 2,
+    metering: 'unavailable',
+  })
   expect(rows()).toEqual([])
 })
 
 test('a missing seat, a landing that throws and a reply that was empty are noted, never thrown', async () => {
-  const { runner, state, call, gate } = runnerWith({}, { replyFailure: () => 'empty_reply' })
+  const { runner, version, call, gate } = runnerWith({}, { replyFailure: () => 'empty_reply' })
   const unusable = () => {
-    state.diagnostics.push({ code: 'reply_invalid', slot: 'A', detail: 'expected an object' })
+    version.diagnostics.push({ code: 'reply_invalid', slot: 'A', detail: 'expected an object' })
     return null
   }
   gate.open()
   const calls = [{ ...call, slot: 'B' as const }, call, { ...call, parse: unusable }]
-  const result = await runner.run(state, calls, () => Promise.reject(new Error('disk full')))
+  const result = await runner.run(version, calls, () => Promise.reject(new Error('disk full')))
   expect(result).toEqual({ results: { A: 1 }, interrupted: false })
-  expect(state.diagnostics).toEqual([
+  expect(version.diagnostics).toEqual([
     { code: 'seat_call_failed', slot: 'B', detail: 'chat_seat_missing: B' },
     { code: 'reply_empty', slot: 'A', detail: 'reply_empty cause=empty_reply' },
     { code: 'source_ledger_failed', slot: 'A', detail: 'disk full' },
@@ -138,16 +144,16 @@ test('a missing seat, a landing that throws and a reply that was empty are noted
 test('an answer that breaks off is asked for once more, and other replies are not', async () => {
   const failure = new SeatFailure('unreachable', 'stream_server_error', { retryable: true })
   const cut = Object.assign(failure, { hasCutReply: true })
-  const { runner, state, call, rows } = runnerWith({}, { call: () => Promise.reject(cut) })
-  await runner.run(state, [call, { ...call, phase: 'cross_check' }])
+  const { runner, version, call, rows } = runnerWith({}, { call: () => Promise.reject(cut) })
+  await runner.run(version, [call, { ...call, phase: 'cross_check' }])
   expect(rows().map(({ phase }) => phase)).toEqual(['initial', 'cross_check', 'initial'])
-  expect(state.diagnostics.map(({ code }) => code)).toEqual(['seat_call_failed', 'seat_call_failed'])
+  expect(version.diagnostics.map(({ code }) => code)).toEqual(['seat_call_failed', 'seat_call_failed'])
 })
 
 test('a reply that is cut stays as far as it was written, that of the seat that began first before the other', async () => {
-  const { runner, state, call, pass, marks, seats } = runnerWith()
+  const { runner, version, call, pass, marks, seats } = runnerWith()
   Object.assign(seats, { B: { ...seats.A, slot: 'B' } })
-  const result = runner.run(state, [call, { ...call, slot: 'B' }])
+  const result = runner.run(version, [call, { ...call, slot: 'B' }])
   marks[1]?.draft?.({ lead: 'Begun', points: [] })
   marks[0]?.draft?.({ lead: 'Whole.', points: [] })
   marks[0]?.summary?.({ lead: 'Whole.', points: [] })
@@ -155,7 +161,7 @@ test('a reply that is cut stays as far as it was written, that of the seat that 
   await pass(CAP)
   await pass(200)
   await result
-  expect(Object.entries(state.summaryStreams ?? {}).map(([slot, { lead }]) => [slot, lead])).toEqual([
+  expect(Object.entries(version.summaryStreams ?? {}).map(([slot, { lead }]) => [slot, lead])).toEqual([
     ['B', 'Begun first'],
     ['A', 'Whole.'],
   ])
@@ -163,10 +169,10 @@ test('a reply that is cut stays as far as it was written, that of the seat that 
 
 test('a seat that was replaced tells the user nothing more, and does not speak for its slot', async () => {
   const waits: number[] = []
-  const { runner, state, call, gate, rows, timing, seats, marks } = runnerWith({
+  const { runner, version, call, gate, rows, timing, seats, marks } = runnerWith({
     waiting: ({ ms }) => waits.push(ms),
   })
-  const result = runner.run(state, [call])
+  const result = runner.run(version, [call])
   marks[0]?.waiting?.({ ms: 1 })
   seats.A = new Script().seat('A')
   marks[0]?.waiting?.({ ms: 2 })
@@ -174,7 +180,7 @@ test('a seat that was replaced tells the user nothing more, and does not speak f
   gate.open()
   await result
   expect(waits).toEqual([1])
-  expect(state.summaryStreams).toBeUndefined()
+  expect(version.summaryStreams).toBeUndefined()
   expect(rows()).toMatchObject([{ outcome: 'completed', identity: { vendor: 'anthropic' } }])
   expect(timing.report().identities).toEqual([])
 })
@@ -191,8 +197,8 @@ test('a seat that can search has read the web once it has answered, whatever it 
     ...seat.identity(),
     access,
   })
-  const { runner, state, call, gate } = runnerWith({ timing, captureIdentity })
-  const result = runner.run(state, [call])
+  const { runner, version, call, gate } = runnerWith({ timing, captureIdentity })
+  const result = runner.run(version, [call])
   expect(runner.hasReadWeb()).toBe(false)
   gate.open()
   await result

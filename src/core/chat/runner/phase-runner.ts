@@ -125,7 +125,7 @@ export class PhaseRunner {
 
   /** Runs the calls side by side. A seat's failure is noted on the version and never thrown. */
   async run<Value>(
-    state: VersionState,
+    version: VersionState,
     calls: readonly PhaseCall<Value>[],
     options: PhaseRunOptions<Value> | Landing<Value> = {},
     given: GroupTerms = { owned: true },
@@ -133,13 +133,13 @@ export class PhaseRunner {
     const [first] = calls
     if (first === undefined) return { results: {}, interrupted: false }
     const terms: Terms = { ...given, firstPhase: first.phase }
-    if (!this.#admit(state, terms)) return { results: {}, interrupted: true }
+    if (!this.#admit(version, terms)) return { results: {}, interrupted: true }
 
-    const runner = this.#runnerFor(state, given.deadline)
-    const group = new CallGroup(runner, state, typeof options === 'function' ? { after: options } : options)
+    const runner = this.#runnerFor(version, given.deadline)
+    const group = new CallGroup(runner, version, typeof options === 'function' ? { after: options } : options)
     this.#inflight.set(group, terms)
     try {
-      const interrupted = await this.#watch(state, group, this.#endOf(state, group.run(calls)), terms)
+      const interrupted = await this.#watch(version, group, this.#endOf(version, group.run(calls)), terms)
       return { results: group.results, interrupted }
     } catch (fault) {
       // One call could not be launched; nobody would be left to stop those before it.
@@ -155,55 +155,55 @@ export class PhaseRunner {
    * from starting. Null when it may not start or gives nothing. Without `after` the version can do without it.
    */
   async runAside<Value>(
-    state: VersionState,
+    version: VersionState,
     call: PhaseCall<Value>,
     after?: Landing<Value>,
   ): Promise<Value | null> {
-    const runner = { ...this.#runnerFor(state), halted: this.#deps.stopped }
-    const group = new CallGroup<Value>(runner, state, { detach: () => true, ...(after && { after }) })
+    const runner = { ...this.#runnerFor(version), halted: this.#deps.stopped }
+    const group = new CallGroup<Value>(runner, version, { detach: () => true, ...(after && { after }) })
     this.#detached.set(group, { isNeeded: after !== undefined })
     group.spawn(call)
     group.detachWhenAllowed()
-    await this.#endOf(state, group.run([]))
+    await this.#endOf(version, group.run([]))
     this.#detached.delete(group)
     return group.results[call.slot] ?? null
   }
 
   /** Resolves when none of the version's calls is under way any more, and whatever they brought has landed. */
-  async ended(state: VersionState): Promise<void> {
-    for (let end: unknown = null; end !== this.#ends.get(state); ) {
-      end = this.#ends.get(state)
+  async ended(version: VersionState): Promise<void> {
+    for (let end: unknown = null; end !== this.#ends.get(version); ) {
+      end = this.#ends.get(version)
       await end
     }
   }
 
-  #endOf(state: VersionState, work: Promise<void>): Promise<void> {
-    this.#ends.set(state, Promise.all([this.#ends.get(state), work]))
+  #endOf(version: VersionState, work: Promise<void>): Promise<void> {
+    this.#ends.set(version, Promise.all([this.#ends.get(version), work]))
     return work
   }
 
   /** Waits for the version's pages. False when the window ended first, or the run was halted. */
   async settle(
-    state: VersionState,
+    version: VersionState,
     pending: readonly Promise<unknown>[],
     phase: SeatPhase,
   ): Promise<boolean> {
     if (pending.length === 0) return !this.halted()
     if (!this.#mayWait()) return false
     if (this.remainingMs() <= 0) {
-      this.boundary(state, phase)
+      this.boundary(version, phase)
       return false
     }
-    this.#deps.emit({ type: 'sources_settling', pending: pending.length, ...this.#stamp(state) })
+    this.#deps.emit({ type: 'sources_settling', pending: pending.length, ...this.#stamp(version) })
     const end = await this.#within(Promise.allSettled(pending), this.remainingMs())
-    if (end === 'deadline') this.boundary(state, phase)
-    if (end === 'aborted' && this.#deps.stopped()) this.userStop(state, phase)
+    if (end === 'deadline') this.boundary(version, phase)
+    if (end === 'aborted' && this.#deps.stopped()) this.userStop(version, phase)
     return end === 'settled' && !this.halted()
   }
 
   /** Waits a while for pages that the version can do without. False when the run was halted. */
   async settleOptional(
-    _state: VersionState,
+    _version: VersionState,
     pending: readonly Promise<unknown>[],
     longestMs: number,
   ): Promise<boolean> {
@@ -220,61 +220,61 @@ export class PhaseRunner {
     return (await this.#within(value, ms)) === 'settled' ? value : null
   }
 
-  boundary(state: VersionState, phase: SeatPhase): void {
-    state.stoppedIn = phase
-    state.stoppedBy = 'boundary'
-    this.#deps.emit({ type: 'boundary_reached', phase, ...this.#stamp(state) })
+  boundary(version: VersionState, phase: SeatPhase): void {
+    version.stoppedIn = phase
+    version.stoppedBy = 'boundary'
+    this.#deps.emit({ type: 'boundary_reached', phase, ...this.#stamp(version) })
   }
 
-  userStop(state: VersionState, phase: SeatPhase): void {
-    state.stoppedIn = phase
-    state.stoppedBy = 'user'
+  userStop(version: VersionState, phase: SeatPhase): void {
+    version.stoppedIn = phase
+    version.stoppedBy = 'user'
   }
 
-  spendStop(state: VersionState, phase: SeatPhase, limit: Extract<SpendLimit, { kind: 'usd' }>): void {
+  spendStop(version: VersionState, phase: SeatPhase, limit: Extract<SpendLimit, { kind: 'usd' }>): void {
     const { slot, spent, cap, next, metering } = limit
-    state.stoppedIn = phase
-    state.stoppedBy = 'spend'
-    state.spendHold = {
+    version.stoppedIn = phase
+    version.stoppedBy = 'spend'
+    version.spendHold = {
       slot,
       spentUsd: spent,
       capUsd: cap,
       nextUsd: next,
       ...(metering === undefined ? {} : { metering }),
     }
-    this.#deps.emit({ type: 'boundary_reached', phase, cause: 'spend', ...this.#stamp(state) })
+    this.#deps.emit({ type: 'boundary_reached', phase, cause: 'spend', ...this.#stamp(version) })
   }
 
   /** Holds the version where its dollar line is reached, until the user decides. Answers whether it is. */
-  holdAtLine(state: VersionState, phase: SeatPhase): boolean {
-    const limit = this.#deps.limitHit?.(state) ?? null
+  holdAtLine(version: VersionState, phase: SeatPhase): boolean {
+    const limit = this.#deps.limitHit?.(version) ?? null
     if (limit?.kind !== 'usd') return false
-    this.spendStop(state, phase, limit)
+    this.spendStop(version, phase, limit)
     return true
   }
 
   /** Whether a group may start. When it may not, the version is told why. */
-  #admit(state: VersionState, terms: Terms): boolean {
+  #admit(version: VersionState, terms: Terms): boolean {
     const { owned, firstPhase } = terms
     if (this.#deps.interjected()) return false
     if (this.#deps.stopped()) {
-      this.userStop(state, firstPhase)
+      this.userStop(version, firstPhase)
       return false
     }
     if (this.#timeLeft(terms) <= 0) {
-      if (owned) this.#noteDeadline(state, terms, firstPhase)
+      if (owned) this.#noteDeadline(version, terms, firstPhase)
       return false
     }
-    const limit = this.#deps.limitHit?.(state) ?? null
+    const limit = this.#deps.limitHit?.(version) ?? null
     if (limit === null) return true
-    if (owned && limit.kind === 'usd') this.spendStop(state, firstPhase, limit)
-    else if (owned) this.boundary(state, firstPhase)
+    if (owned && limit.kind === 'usd') this.spendStop(version, firstPhase, limit)
+    else if (owned) this.boundary(version, firstPhase)
     return false
   }
 
   /** Waits for the group until it ends, detaches or is cut. Answers whether it was interrupted. */
   async #watch<Value>(
-    state: VersionState,
+    version: VersionState,
     group: CallGroup<Value>,
     work: Promise<void>,
     terms: Terms,
@@ -295,31 +295,31 @@ export class PhaseRunner {
     this.#cut(group)
     await settledWithin(work, ABORT_GRACE_MS, null, sleep)
     const phase = group.cutPhase ?? terms.firstPhase
-    if (end === 'deadline') this.#noteDeadline(state, terms, phase)
-    else if (this.#deps.stopped()) this.userStop(state, phase)
+    if (end === 'deadline') this.#noteDeadline(version, terms, phase)
+    else if (this.#deps.stopped()) this.userStop(version, phase)
     return true
   }
 
-  #noteDeadline(state: VersionState, terms: Terms, phase: SeatPhase): void {
+  #noteDeadline(version: VersionState, terms: Terms, phase: SeatPhase): void {
     const { deadline = Number.POSITIVE_INFINITY, softCut = CONFIRMATION_CUT } = terms
     // A timer may fire a millisecond before the clock shows its time, so the two ends are compared as well.
     const windowEnd = this.#windowStartedAt + hardCapOf(this.#deps.budget)
     const isWindowOver = windowEnd <= Math.max(deadline, this.#deps.now())
-    if (terms.owned && isWindowOver) this.boundary(state, phase)
-    else state.diagnostics.push({ ...softCut })
+    if (terms.owned && isWindowOver) this.boundary(version, phase)
+    else version.diagnostics.push({ ...softCut })
   }
 
   #timeLeft({ deadline = Number.POSITIVE_INFINITY }: Terms): number {
     return Math.min(this.remainingMs(), deadline - this.#deps.now())
   }
 
-  #runnerFor(state: VersionState, deadline = Number.POSITIVE_INFINITY): GroupRunner {
+  #runnerFor(version: VersionState, deadline = Number.POSITIVE_INFINITY): GroupRunner {
     const deps = this.#deps
     const window = this.windowSignal
     return {
       deps,
       halted: () => this.halted(),
-      mayStart: () => this.remainingMs() > 0 && (deps.limitHit?.(state) ?? null) === null,
+      mayStart: () => this.remainingMs() > 0 && (deps.limitHit?.(version) ?? null) === null,
       isOverdue: () => deps.now() > deadline,
       enrol: (slot) => {
         this.#calls += 1
@@ -339,7 +339,7 @@ export class PhaseRunner {
     return settledWithin(work, ms, this.windowSignal, this.#deps.sleep)
   }
 
-  #stamp(state: VersionState) {
-    return { questionVersion: state.snapshot.questionVersion, at: this.#deps.now() }
+  #stamp(version: VersionState) {
+    return { questionVersion: version.snapshot.questionVersion, at: this.#deps.now() }
   }
 }

@@ -57,16 +57,16 @@ export class SeatCall<Value> {
 
   constructor(
     private readonly deps: PhaseRunnerDeps,
-    private readonly state: VersionState,
+    private readonly version: VersionState,
     private readonly call: PhaseCall<Value>,
     private readonly seat: ChatSeat,
     private readonly standing: CallStanding,
   ) {
-    this.#request = deps.adapt?.(call.request, state) ?? call.request
+    this.#request = deps.adapt?.(call.request, version) ?? call.request
     this.#seatIdentity = deps.captureIdentity(call.slot, seat)
     this.#reported = { ...this.#seatIdentity(), reportedModelId: 'not_reported', fallback: null }
     this.#lengthToReach = this.#lengthRead()
-    const { row, marks } = deps.timing.begin(call.slot, call.phase, state.snapshot.questionVersion)
+    const { row, marks } = deps.timing.begin(call.slot, call.phase, version.snapshot.questionVersion)
     this.row = row
     const openUsage = async (most: UsageRow | null) => {
       marks.openUsage(most)
@@ -87,7 +87,7 @@ export class SeatCall<Value> {
   /** What was read of the reply; null for a call that failed, was cut or gave nothing usable. Never rejects. */
   async run(): Promise<Value | null> {
     const { slot, phase, questionVersion, startedAt } = this.row
-    if (isAnswerPhase(phase) && this.#lengthToReach === 0) delete this.state.summaryStreams?.[slot]
+    if (isAnswerPhase(phase) && this.#lengthToReach === 0) delete this.version.summaryStreams?.[slot]
     this.deps.emit({ type: 'phase_started', slot, phase, questionVersion, at: startedAt })
     try {
       return this.#receive(await this.seat.call(this.#request, this.#marks, this.#controller.signal))
@@ -108,7 +108,7 @@ export class SeatCall<Value> {
       this.#end('aborted')
       return null
     }
-    const notedBefore = this.state.diagnostics.length
+    const notedBefore = this.version.diagnostics.length
     const searched = this.seat.searchedAddresses?.(this.#request) ?? null
     const value = this.call.parse(reply, this.#reported, searched)
     if (value === null) this.#tellWhyUnreadable(notedBefore)
@@ -118,8 +118,8 @@ export class SeatCall<Value> {
 
   #noteMissingSearch(): void {
     const { slot } = this.call
-    const { diagnostics } = this.state
-    if (this.seat.lacksSearch?.() !== true || searchRefused(this.state, slot)) return
+    const { diagnostics } = this.version
+    if (this.seat.lacksSearch?.() !== true || searchRefused(this.version, slot)) return
     diagnostics.push({ code: SEARCH_REFUSED, slot, detail: 'the vendor offers this seat no web search' })
   }
 
@@ -129,7 +129,7 @@ export class SeatCall<Value> {
     if (failure === null) return
     const { slot } = this.call
     const code = UNREADABLE_CODES[failure]
-    const { diagnostics } = this.state
+    const { diagnostics } = this.version
     for (const [offset, noted] of diagnostics.slice(notedBefore).entries()) {
       if (noted.code !== 'reply_invalid' || noted.slot !== slot) continue
       diagnostics[notedBefore + offset] = { code, slot, detail: `${code} cause=${failure}` }
@@ -142,7 +142,7 @@ export class SeatCall<Value> {
     const hasBrokenOff = error instanceof SeatFailure && error.retryable && error.hasCutReply
     this.isToRepeat = hasBrokenOff && isAnswerPhase(this.call.phase) && this.standing.mayRepeat()
     if (!this.isToRepeat) {
-      this.state.diagnostics.push({ code: 'seat_call_failed', slot: this.call.slot, detail })
+      this.version.diagnostics.push({ code: 'seat_call_failed', slot: this.call.slot, detail })
     }
     this.#end('failed', failureCauseOf(detail))
   }
@@ -173,15 +173,15 @@ export class SeatCall<Value> {
   /** 0 where the text of an earlier call does not stand at the top, and is lost to nobody. */
   #lengthRead(): number {
     const { slot, phase } = this.call
-    const earlier = this.state.summaryStreams?.[slot]
+    const earlier = this.version.summaryStreams?.[slot]
     if (earlier === undefined || !isAnswerPhase(phase)) return 0
     const isRead =
-      this.standing.isRepeated || unfinishedWriter(this.state, this.deps.timing.report().phases) === slot
+      this.standing.isRepeated || unfinishedWriter(this.version, this.deps.timing.report().phases) === slot
     return isRead ? lengthOf(earlier) : 0
   }
 
   #answerMarks(): Pick<SeatCallMarks, 'summary' | 'draft' | 'whole' | 'draftsAnalysis'> {
-    const { deps, state } = this
+    const { deps, version } = this
     const { slot, phase, questionVersion } = this.row
     if (!isAnswerPhase(phase)) return {}
     const take = (streamed: StreamedSummary, isDraft: boolean) => {
@@ -191,7 +191,7 @@ export class SeatCall<Value> {
       this.#lengthToReach = 0
       const summary = structuredClone(streamed)
       // Written with whatever is written next, so that a reply that is cut stays readable as far as it went.
-      state.summaryStreams = { ...state.summaryStreams, [slot]: summary }
+      version.summaryStreams = { ...version.summaryStreams, [slot]: summary }
       const at = deps.now()
       if (isDraft || replaces)
         deps.draft?.({ slot, questionVersion, phase, call: this.standing.number, summary, at })
@@ -201,7 +201,7 @@ export class SeatCall<Value> {
       summary: (summary) => take(summary, false),
       draft: (summary) => take(summary, true),
       whole: (summary) => take({ ...summary, whole: true }, false),
-      draftsAnalysis: state.snapshot.tier === 'single',
+      draftsAnalysis: version.snapshot.tier === 'single',
     }
   }
 

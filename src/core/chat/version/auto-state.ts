@@ -10,12 +10,12 @@ export function newAuto(now: number): AutoState {
 }
 
 /** The version's record, made on first need. */
-export function autoOf(state: VersionState, now: number): AutoState {
-  state.auto ??= newAuto(now)
-  return state.auto
+export function autoOf(version: VersionState, now: number): AutoState {
+  version.auto ??= newAuto(now)
+  return version.auto
 }
 
 /** How often a window of the version was cut in that phase. */
-export function rungOf(state: VersionState, phase: SeatPhase): number {
-  return state.auto?.rung[phase] ?? 0
+export function rungOf(version: VersionState, phase: SeatPhase): number {
+  return version.auto?.rung[phase] ?? 0
 }

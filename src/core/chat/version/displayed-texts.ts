@@ -11,18 +11,18 @@ import { filledTexts, type MaybeText } from '../answer/text/filled-texts'
 import { challengeTexts } from '../checking/challenge'
 import { present } from './version-state'
 
-export function displayedTexts(state: VersionState): string[] {
+export function displayedTexts(version: VersionState): string[] {
   return filledTexts([
-    ...(state.answer === null ? [] : finalTexts(state.answer)),
-    ...(state.synthesis === null ? [] : synthesisTexts(state.synthesis)),
-    ...present(state.initial).flatMap(answerTexts),
-    ...Object.values(state.crossChecks).flatMap(checkTexts),
-    ...state.responses.flatMap((response) => [
+    ...(version.answer === null ? [] : finalTexts(version.answer)),
+    ...(version.synthesis === null ? [] : synthesisTexts(version.synthesis)),
+    ...present(version.initial).flatMap(answerTexts),
+    ...Object.values(version.crossChecks).flatMap(checkTexts),
+    ...version.responses.flatMap((response) => [
       response.understanding,
       response.handling,
       response.unresolved,
     ]),
-    ...state.reviews.flatMap(reviewTexts),
+    ...version.reviews.flatMap(reviewTexts),
   ])
 }
 

@@ -12,40 +12,40 @@ import { displayedTexts, synthesisTexts } from './displayed-texts'
 const NOT_FETCHED = 'model_provided_link_not_fetched'
 
 export function labelLinks(
-  state: VersionState,
+  version: VersionState,
   registry: Pick<SourceRegistry, 'unfetchedLinks' | 'isFetchedUrl'>,
 ): void {
   for (const slot of SEAT_SLOTS) {
-    const answer = state.initial[slot]
+    const answer = version.initial[slot]
     if (answer === undefined) continue
-    state.initial[slot] = { ...answer, modelProvidedLinks: registry.unfetchedLinks(answerTexts(answer)) }
+    version.initial[slot] = { ...answer, modelProvidedLinks: registry.unfetchedLinks(answerTexts(answer)) }
   }
-  if (state.synthesis !== null) {
-    const modelProvidedLinks = registry.unfetchedLinks(synthesisTexts(state.synthesis))
-    state.synthesis = { ...state.synthesis, modelProvidedLinks }
+  if (version.synthesis !== null) {
+    const modelProvidedLinks = registry.unfetchedLinks(synthesisTexts(version.synthesis))
+    version.synthesis = { ...version.synthesis, modelProvidedLinks }
   }
-  const links = registry.unfetchedLinks(displayedTexts(state))
-  if (state.answer !== null) state.answer = { ...state.answer, modelProvidedLinks: links }
+  const links = registry.unfetchedLinks(displayedTexts(version))
+  if (version.answer !== null) version.answer = { ...version.answer, modelProvidedLinks: links }
 
-  removeDiagnostics(state, ({ code, detail }) => code === NOT_FETCHED && registry.isFetchedUrl(detail))
+  removeDiagnostics(version, ({ code, detail }) => code === NOT_FETCHED && registry.isFetchedUrl(detail))
   const noted = new Set(
-    state.diagnostics.filter(({ code }) => code === NOT_FETCHED).map(({ detail }) => detail),
+    version.diagnostics.filter(({ code }) => code === NOT_FETCHED).map(({ detail }) => detail),
   )
   for (const address of links) {
-    if (!noted.has(address)) state.diagnostics.push({ code: NOT_FETCHED, slot: null, detail: address })
+    if (!noted.has(address)) version.diagnostics.push({ code: NOT_FETCHED, slot: null, detail: address })
   }
 }
 
 /** A switched seat's failures are read from a position in the list, which must move with the entries. */
-function removeDiagnostics(state: VersionState, isObsolete: (diagnostic: Diagnostic) => boolean): void {
-  const starts = state.seatDiagnosticStarts ?? {}
+function removeDiagnostics(version: VersionState, isObsolete: (diagnostic: Diagnostic) => boolean): void {
+  const starts = version.seatDiagnosticStarts ?? {}
   for (const slot of SEAT_SLOTS) {
     const start = starts[slot]
     if (start !== undefined)
-      starts[slot] = start - state.diagnostics.slice(0, start).filter(isObsolete).length
+      starts[slot] = start - version.diagnostics.slice(0, start).filter(isObsolete).length
   }
   // In place: work that still runs for a superseded version holds the list and appends to it.
-  for (const diagnostic of state.diagnostics.splice(0)) {
-    if (!isObsolete(diagnostic)) state.diagnostics.push(diagnostic)
+  for (const diagnostic of version.diagnostics.splice(0)) {
+    if (!isObsolete(diagnostic)) version.diagnostics.push(diagnostic)
   }
 }

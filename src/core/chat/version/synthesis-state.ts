@@ -7,41 +7,41 @@ import { synthesisHash, textHash } from '../answer/synthesis/synthesis-hash'
 const HASH_PATTERN = /^[0-9a-f]{64}$/
 
 /** The review of exactly this synthesis. */
-export function boundReview(state: VersionState, synthesis: DeepSynthesis): SynthesisReview | null {
+export function boundReview(version: VersionState, synthesis: DeepSynthesis): SynthesisReview | null {
   const hash = synthesisHash(synthesis)
-  return state.reviews.find((review) => review.textHash === hash) ?? null
+  return version.reviews.find((review) => review.textHash === hash) ?? null
 }
 
 /** The review of this synthesis, or, until the reviewer has spoken again, what its writer kept the text against. */
-export function standingReview(state: VersionState, synthesis: DeepSynthesis): SynthesisReview | null {
-  return boundReview(state, synthesis) ?? keptReview(synthesis, state.reviews.at(-1))
+export function standingReview(version: VersionState, synthesis: DeepSynthesis): SynthesisReview | null {
+  return boundReview(version, synthesis) ?? keptReview(synthesis, version.reviews.at(-1))
 }
 
 /** What the user must know of a synthesis that has not become the answer yet. */
 export function synthesisReviewNotice(
-  state: VersionState,
+  version: VersionState,
 ): 'final_review_missing' | 'final_review_open_items' | null {
-  if (state.synthesis === null || state.answer !== null) return null
-  const review = standingReview(state, state.synthesis)
+  if (version.synthesis === null || version.answer !== null) return null
+  const review = standingReview(version, version.synthesis)
   if (review === null) return 'final_review_missing'
   return reviewIsClean(review) ? null : 'final_review_open_items'
 }
 
 /** Sets aside a synthesis whose inputs changed, with all that rests on it. Revisions used stay used. */
-export function invalidateSynthesisInputs(state: VersionState): void {
-  const { synthesis, reviews, synthesisInputKey: key } = state
+export function invalidateSynthesisInputs(version: VersionState): void {
+  const { synthesis, reviews, synthesisInputKey: key } = version
   if (synthesis !== null || reviews.length > 0) {
-    state.supersededSynthesis ??= []
-    state.supersededSynthesis.push({
+    version.supersededSynthesis ??= []
+    version.supersededSynthesis.push({
       synthesis,
       reviews,
       ...(key !== undefined && { inputKey: asHash(key) }),
     })
   }
-  state.synthesis = null
-  state.reviews = []
-  delete state.synthesisInputKey
-  if (state.answer?.tier === 'deep') state.answer = null
+  version.synthesis = null
+  version.reviews = []
+  delete version.synthesisInputKey
+  if (version.answer?.tier === 'deep') version.answer = null
 }
 
 /** An earlier stored form kept the whole input text as the key. */

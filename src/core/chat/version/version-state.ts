@@ -42,31 +42,31 @@ export function present<Value>(bySlot: Partial<Readonly<Record<SeatSlot, Value>>
   return SEAT_SLOTS.map((slot) => bySlot[slot]).filter((value) => value !== undefined)
 }
 
-export function note(state: VersionState, code: NoticeCode): void {
-  if (!state.notices.includes(code)) state.notices.push(code)
+export function note(version: VersionState, code: NoticeCode): void {
+  if (!version.notices.includes(code)) version.notices.push(code)
 }
 
-export function dropNotices(state: VersionState, codes: readonly NoticeCode[]): void {
-  state.notices = state.notices.filter((code) => !codes.includes(code))
+export function dropNotices(version: VersionState, codes: readonly NoticeCode[]): void {
+  version.notices = version.notices.filter((code) => !codes.includes(code))
 }
 
 /** Readies a stopped or failed version to run again. */
-export function reopen(state: VersionState): void {
-  if (!state.committed) dropNotices(state, OUTCOME_NOTICES)
+export function reopen(version: VersionState): void {
+  if (!version.committed) dropNotices(version, OUTCOME_NOTICES)
 }
 
 /** Forgets that the version's last window was cut. */
-export function clearStop(state: VersionState): void {
-  state.stoppedIn = null
-  delete state.stoppedBy
+export function clearStop(version: VersionState): void {
+  version.stoppedIn = null
+  delete version.stoppedBy
 }
 
 /** Keeps the history at one entry for each version, the oldest first. */
-export function archive(history: VersionState[], state: VersionState): void {
+export function archive(history: VersionState[], version: VersionState): void {
   const versionOf = (entry: VersionState) => entry.snapshot.questionVersion
-  const index = history.findIndex((entry) => versionOf(entry) === versionOf(state))
-  if (index === -1) history.push(state)
-  else history[index] = state
+  const index = history.findIndex((entry) => versionOf(entry) === versionOf(version))
+  if (index === -1) history.push(version)
+  else history[index] = version
   history.sort((one, other) => versionOf(one) - versionOf(other))
 }
 

@@ -64,10 +64,10 @@ test.each([
   [false, ['offline_no_realtime_verification', 'findings_capped']],
   [true, ['offline_no_realtime_verification', 'app_restarted', 'findings_capped']],
 ])('reopening clears how the run ended, unless the version is committed (%s)', (committed, notices) => {
-  const state = { ...newVersionState(first, 'A'), committed }
-  for (const code of ['app_restarted', 'findings_capped', 'findings_capped'] as const) note(state, code)
-  reopen(state)
-  expect(state.notices).toEqual(notices)
+  const version = { ...newVersionState(first, 'A'), committed }
+  for (const code of ['app_restarted', 'findings_capped', 'findings_capped'] as const) note(version, code)
+  reopen(version)
+  expect(version.notices).toEqual(notices)
 })
 
 test('the previous answer is the one the user last saw finished, else the newest', () => {
@@ -90,47 +90,47 @@ describe('labelling links', () => {
   })
 
   test('the answer lists every shown address that was not fetched, and a page that arrives loses its label', () => {
-    const state = checkedVersion('deep')
-    state.initial.A = { ...bakeryAnswer('A'), analysis: 'See https://answer.example/a.' }
-    state.synthesis = synthesis
-    state.reviews = [reviewOf('other', ['Not on https://review.example/a'])]
+    const version = checkedVersion('deep')
+    version.initial.A = { ...bakeryAnswer('A'), analysis: 'See https://answer.example/a.' }
+    version.synthesis = synthesis
+    version.reviews = [reviewOf('other', ['Not on https://review.example/a'])]
     // The author refused a change, so its address is shown nowhere.
     const refused = { right: 'passage', reason: '', follows: null } as const
     const edits = [{ passage: 'here', text: 'at https://refused.example/a', reason: '', word: refused }]
-    state.crossChecks.B = {
+    version.crossChecks.B = {
       findings: [],
       premiseIssue: null,
       edits,
     } as Partial<CrossCheckRecord> as CrossCheckRecord
-    state.answer = deepAnswer(synthesis, 'A', 'B', null, 0)
-    labelLinks(state, having())
-    expect(state.answer.modelProvidedLinks).toEqual([
+    version.answer = deepAnswer(synthesis, 'A', 'B', null, 0)
+    labelLinks(version, having())
+    expect(version.answer.modelProvidedLinks).toEqual([
       'https://synthesis.example/a',
       'https://answer.example/a',
       'https://review.example/a',
     ])
-    expect(state.initial.A.modelProvidedLinks).toEqual(['https://answer.example/a'])
+    expect(version.initial.A.modelProvidedLinks).toEqual(['https://answer.example/a'])
 
-    labelLinks(state, having('https://answer.example/a'))
-    expect(state.initial.A.modelProvidedLinks).toEqual([])
-    expect(state.synthesis.modelProvidedLinks).toEqual(['https://synthesis.example/a'])
-    expect(noted(state)).toEqual([
+    labelLinks(version, having('https://answer.example/a'))
+    expect(version.initial.A.modelProvidedLinks).toEqual([])
+    expect(version.synthesis.modelProvidedLinks).toEqual(['https://synthesis.example/a'])
+    expect(noted(version)).toEqual([
       'model_provided_link_not_fetched https://synthesis.example/a',
       'model_provided_link_not_fetched https://review.example/a',
     ])
   })
 
   test("a switched seat's start moves with the diagnostics that are removed before it", () => {
-    const state = newVersionState(first, 'A')
-    state.diagnostics.push(
+    const version = newVersionState(first, 'A')
+    version.diagnostics.push(
       { code: 'seat_call_failed', slot: 'A', detail: '' },
       { code: 'model_provided_link_not_fetched', slot: 'A', detail: 'https://late.example/' },
       { code: 'seat_call_failed', slot: 'B', detail: '' },
     )
-    state.seatDiagnosticStarts = { A: 1, B: 3 }
-    labelLinks(state, having('https://late.example/'))
-    expect(state.diagnostics).toHaveLength(2)
-    expect(state.seatDiagnosticStarts).toEqual({ A: 1, B: 2 })
+    version.seatDiagnosticStarts = { A: 1, B: 3 }
+    labelLinks(version, having('https://late.example/'))
+    expect(version.diagnostics).toHaveLength(2)
+    expect(version.seatDiagnosticStarts).toEqual({ A: 1, B: 2 })
   })
 })
 
@@ -145,7 +145,7 @@ test.each([
 test('a retired synthesis is kept with its reviews and a hashed key, and its answer goes', () => {
   const reviews = [reviewOf(synthesisHash(synthesis))]
   const answer = deepAnswer(synthesis, 'A', 'B', null, 1)
-  const state = {
+  const version = {
     ...newVersionState(first, 'A'),
     synthesis,
     reviews,
@@ -153,9 +153,9 @@ test('a retired synthesis is kept with its reviews and a hashed key, and its ans
     revisions: 1,
     synthesisInputKey: 'abc',
   }
-  invalidateSynthesisInputs(state)
-  invalidateSynthesisInputs(state)
-  expect(state).toEqual({
+  invalidateSynthesisInputs(version)
+  invalidateSynthesisInputs(version)
+  expect(version).toEqual({
     ...newVersionState(first, 'A'),
     revisions: 1,
     supersededSynthesis: [{ synthesis, reviews, inputKey: textHash('abc') }],

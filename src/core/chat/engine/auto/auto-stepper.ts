@@ -15,49 +15,50 @@ export class AutoStepper {
   constructor(private readonly question: RunningQuestion) {}
 
   /** "again": the next window is open. "done": the host laid out the best that the version has. */
-  async autoStep(state: VersionState): Promise<'again' | 'done' | 'stop'> {
+  async autoStep(version: VersionState): Promise<'again' | 'done' | 'stop'> {
     const { question } = this
     const { runner, registry } = question
-    const phase = state.stoppedIn
+    const phase = version.stoppedIn
     if (phase === null) return 'stop'
     const landed = landedSince(
       question.timing.report(),
-      state.snapshot.questionVersion,
+      version.snapshot.questionVersion,
       runner.windowStartedAt,
     )
-    const rung = recordCut(state, phase, landed, question.now())
-    const auto = autoOf(state, question.now())
+    const rung = recordCut(version, phase, landed, question.now())
+    const auto = autoOf(version, question.now())
 
-    const citable = registry.citable(state.snapshot.materials)
-    const level = rung >= FALLBACK_RUNG ? assembleFallback(state, citable, question.voicesOf(state)) : null
+    const citable = registry.citable(version.snapshot.materials)
+    const level =
+      rung >= FALLBACK_RUNG ? assembleFallback(version, citable, question.voicesOf(version)) : null
     if (level !== null) {
       auto.level = level
-      refreshLayers(question, state)
+      refreshLayers(question, version)
       return 'done'
     }
 
-    question.tell(state, { type: 'auto_continued', phase, n: auto.n })
+    question.tell(version, { type: 'auto_continued', phase, n: auto.n })
     const pause = backoffMs(auto.idle)
     if (pause > 0) await question.sleep(pause, runner.windowSignal)
-    if (question.stopRequested) runner.userStop(state, phase)
+    if (question.stopRequested) runner.userStop(version, phase)
     if (runner.halted()) return 'stop'
-    this.openNextWindow(state)
+    this.openNextWindow(version)
     return 'again'
   }
 
-  openNextWindow(state: VersionState): void {
+  openNextWindow(version: VersionState): void {
     const { question } = this
-    const { questionVersion } = state.snapshot
+    const { questionVersion } = version.snapshot
     question.timing.closeWindow(questionVersion)
     if (!question.seating.isPair) question.singleRestartVersion = questionVersion
-    question.openWindow(state)
+    question.openWindow(version)
   }
 }
 
 /** Counts a cut of the window in that phase, and gives the phase's new rung. */
-export function recordCut(state: VersionState, phase: SeatPhase, landed: boolean, now: number): number {
-  const rung = rungOf(state, phase) + 1
-  const auto = autoOf(state, now)
+export function recordCut(version: VersionState, phase: SeatPhase, landed: boolean, now: number): number {
+  const rung = rungOf(version, phase) + 1
+  const auto = autoOf(version, now)
   auto.rung[phase] = rung
   auto.n += 1
   auto.idle = landed ? 0 : auto.idle + 1

@@ -35,50 +35,51 @@ export class AutoWaiter {
   ) {}
 
   /** `before` are the diagnostics that the version had when the failed run began. */
-  async afterFailure(state: VersionState, before: ReadonlySet<Diagnostic>): Promise<WaitResult> {
+  async afterFailure(version: VersionState, before: ReadonlySet<Diagnostic>): Promise<WaitResult> {
     const { timing, runner, now } = this.question
-    const added = state.diagnostics.filter((diagnostic) => !before.has(diagnostic))
+    const added = version.diagnostics.filter((diagnostic) => !before.has(diagnostic))
     const wait = waitFor(added, now())
     if (wait === null) return 'none'
-    if (landedSince(timing.report(), state.snapshot.questionVersion, runner.windowStartedAt)) this.#tries = 0
-    return this.#hold(state, wait, this.#tries++)
+    if (landedSince(timing.report(), version.snapshot.questionVersion, runner.windowStartedAt))
+      this.#tries = 0
+    return this.#hold(version, wait, this.#tries++)
   }
 
   /** A version that was saved while it waited waits again before it runs. */
-  async afterRestart(state: VersionState): Promise<WaitResult> {
-    const saved = state.auto?.waiting
+  async afterRestart(version: VersionState): Promise<WaitResult> {
+    const saved = version.auto?.waiting
     const slots = saved?.slots.filter((slot) => this.question.seating.slots.includes(slot)) ?? []
     if (saved === undefined || slots.length === 0) return 'none'
     this.#tries = Math.max(this.#tries, 1)
     const { kind, resetsAt } = saved
-    return this.#hold(state, { kind, slots, ...(resetsAt === undefined ? {} : { resetsAt }) }, 0)
+    return this.#hold(version, { kind, slots, ...(resetsAt === undefined ? {} : { resetsAt }) }, 0)
   }
 
-  async #hold(state: VersionState, wait: Wait, tries: number): Promise<WaitResult> {
+  async #hold(version: VersionState, wait: Wait, tries: number): Promise<WaitResult> {
     const { question } = this
-    const end = await this.#waitAtGate(state, wait, tries)
+    const end = await this.#waitAtGate(version, wait, tries)
     if (end === 'clear' && !question.runner.halted()) {
-      delete state.auto?.waiting
-      this.stepper.openNextWindow(state)
+      delete version.auto?.waiting
+      this.stepper.openNextWindow(version)
       return 'again'
     }
-    if (question.stopRequested) question.runner.userStop(state, this.#failedPhase(state))
+    if (question.stopRequested) question.runner.userStop(version, this.#failedPhase(version))
     // A wait that the user did not end stays on the version, so that the next start waits again.
-    if (state.auto?.userStopped === true || question.waitingMessage !== null) delete state.auto?.waiting
+    if (version.auto?.userStopped === true || question.waitingMessage !== null) delete version.auto?.waiting
     return 'stop'
   }
 
-  async #waitAtGate(state: VersionState, wait: Wait, tries: number): Promise<'clear' | 'aborted'> {
+  async #waitAtGate(version: VersionState, wait: Wait, tries: number): Promise<'clear' | 'aborted'> {
     const { question } = this
     const { seating, runner } = question
     if (runner.windowSignal.aborted) return 'aborted'
 
-    const auto = autoOf(state, question.now())
+    const auto = autoOf(version, question.now())
     let recorded = { ...wait, since: auto.waiting?.since ?? question.now() }
     const announce = (kind: WaitKind) => {
       recorded = { ...recorded, kind }
       auto.waiting = recorded
-      question.tell(state, { type: 'auto_waiting', kind })
+      question.tell(version, { type: 'auto_waiting', kind })
     }
     announce(wait.kind)
 

@@ -11,45 +11,48 @@ import { blindChecks, hasPages, noteWaiting } from './checks/blind-checks'
 import { checkCall, checkMode } from './checks/check-call'
 import { finishChecks } from './checks/finish-checks'
 import { askLastWords } from './checks/last-word'
+import type { EngineView } from './engine-view'
 import type { Landed } from './landed'
 import { replyShapeOf, takeFormatFailures } from './legacy-shape'
 import { pendingPages } from './pages'
-import type { Stage } from './stage'
 
-export async function crossCheckStep(stage: Stage, state: VersionState): Promise<StepResult> {
-  if (state.checked !== null) return 'done'
-  if (present(state.initial).length < SEAT_SLOTS.length) return 'failed'
+export async function crossCheckStep(engine: EngineView, version: VersionState): Promise<StepResult> {
+  if (version.checked !== null) return 'done'
+  if (present(version.initial).length < SEAT_SLOTS.length) return 'failed'
 
-  if (withoutCheck(state, SEAT_SLOTS).length > 0) {
+  if (withoutCheck(version, SEAT_SLOTS).length > 0) {
     // After a pause the pages of the answers may still be on their way.
-    await stage.runner.settleOptional(state, pendingPages(stage, state), OWN_SOURCES_WAIT_MS)
-    if ((await askMissingChecks(stage, state)) === 'interrupted') return 'interrupted'
-    if (withoutCheck(state, SEAT_SLOTS).length > 0) return 'failed'
-  } else noteWaiting(state)
+    await engine.runner.settleOptional(version, pendingPages(engine, version), OWN_SOURCES_WAIT_MS)
+    if ((await askMissingChecks(engine, version)) === 'interrupted') return 'interrupted'
+    if (withoutCheck(version, SEAT_SLOTS).length > 0) return 'failed'
+  } else noteWaiting(version)
 
-  const blind = blindChecks(stage, state)
-  if (blind.length > 0 && !(await stage.runner.settle(state, pendingPages(stage, state), 'cross_check'))) {
-    if (stage.isCurrent(state)) return 'interrupted'
+  const blind = blindChecks(engine, version)
+  if (
+    blind.length > 0 &&
+    !(await engine.runner.settle(version, pendingPages(engine, version), 'cross_check'))
+  ) {
+    if (engine.isCurrent(version)) return 'interrupted'
     // Whoever wrote on has read the draft, and no further page comes for it.
-    await finishChecks(stage, state, 'hold')
-    askLastWords(stage, state).catch(() => {})
+    await finishChecks(engine, version, 'hold')
+    askLastWords(engine, version).catch(() => {})
     return 'done'
   }
-  const isAskedAgain = blind.length > 0 && hasPages(stage, state)
+  const isAskedAgain = blind.length > 0 && hasPages(engine, version)
   if (isAskedAgain) {
     // What the old ones say of a draft is read until the new ones are in.
-    const calls = await checksBy(stage, state, blind)
-    if ((await runLanding(stage, state, calls)).interrupted) return 'interrupted'
+    const calls = await checksBy(engine, version, blind)
+    if ((await runLanding(engine, version, calls)).interrupted) return 'interrupted'
   }
-  await finishChecks(stage, state, isAskedAgain ? 'hold' : 'keep')
+  await finishChecks(engine, version, isAskedAgain ? 'hold' : 'keep')
   return 'done'
 }
 
-async function askMissingChecks(stage: Stage, state: VersionState): Promise<'done' | 'interrupted'> {
+async function askMissingChecks(engine: EngineView, version: VersionState): Promise<'done' | 'interrupted'> {
   const fallBack = () =>
-    state.snapshot.tier === 'deep' ? takeFormatFailures(stage, state, 'check', 'cross_check') : []
+    version.snapshot.tier === 'deep' ? takeFormatFailures(engine, version, 'check', 'cross_check') : []
   const ask = async (reviewers: readonly SeatSlot[]) =>
-    runLanding(stage, state, await missingChecks(stage, state, reviewers))
+    runLanding(engine, version, await missingChecks(engine, version, reviewers))
 
   // For a reply that was unusable in the first step, the first round here is the retry already.
   fallBack()
@@ -59,39 +62,41 @@ async function askMissingChecks(stage: Stage, state: VersionState): Promise<'don
 
 /** The calls for those checks of the reviewers that the version lacks. */
 export function missingChecks(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   reviewers: readonly SeatSlot[],
 ): Promise<PhaseCall<Landed>[]> {
-  return checksBy(stage, state, withoutCheck(state, reviewers))
+  return checksBy(engine, version, withoutCheck(version, reviewers))
 }
 
 async function checksBy(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   reviewers: readonly SeatSlot[],
 ): Promise<PhaseCall<Landed>[]> {
-  const asked = reviewers.filter((slot) => !hasDeclined(stage, state, slot))
+  const asked = reviewers.filter((slot) => !hasDeclined(engine, version, slot))
   if (asked.length === 0) return []
-  const named = sourcesNamedIn(state)
-  const pages = await stage.registry.seatSources(state.snapshot.questionVersion, { named })
-  const mode = checkMode(state)
+  const named = sourcesNamedIn(version)
+  const pages = await engine.registry.seatSources(version.snapshot.questionVersion, { named })
+  const mode = checkMode(version)
   const calls = await Promise.all(
-    asked.map((slot) => checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check'))),
+    asked.map((slot) =>
+      checkCall(engine, version, slot, pages, mode, replyShapeOf(version, slot, 'cross_check')),
+    ),
   )
   return calls.filter((call) => call !== null)
 }
 
-function withoutCheck(state: VersionState, reviewers: readonly SeatSlot[]): SeatSlot[] {
-  return reviewers.filter((slot) => state.crossChecks[slot] === undefined)
+function withoutCheck(version: VersionState, reviewers: readonly SeatSlot[]): SeatSlot[] {
+  return reviewers.filter((slot) => version.crossChecks[slot] === undefined)
 }
 
 /** Asked once more, it would decline again. Only where the user goes on with a stopped question is that tried. */
-function hasDeclined(stage: Stage, state: VersionState, slot: SeatSlot): boolean {
-  const { runner } = stage
-  const since = stage.isCurrent(state) ? runner.windowStartedAt : 0
+function hasDeclined(engine: EngineView, version: VersionState, slot: SeatSlot): boolean {
+  const { runner } = engine
+  const since = engine.isCurrent(version) ? runner.windowStartedAt : 0
   const hasFailed = runner
-    .callsOf(state)
+    .callsOf(version)
     .some(
       (call) =>
         call.slot === slot &&
@@ -99,5 +104,5 @@ function hasDeclined(stage: Stage, state: VersionState, slot: SeatSlot): boolean
         call.outcome === 'failed' &&
         call.startedAt >= since,
     )
-  return hasFailed && lastFailureCause(state, slot, 0) === 'refused'
+  return hasFailed && lastFailureCause(version, slot, 0) === 'refused'
 }

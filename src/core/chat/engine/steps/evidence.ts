@@ -12,34 +12,34 @@ import { readReply } from '../../../seats/reply/read-reply'
 import { EVIDENCE_URLS_MAX, type EvidenceTarget, evidenceRequest } from '../../prompts/requests/sources'
 import type { PhaseCall, StepResult } from '../../runner/phase-call'
 import { present } from '../../version/version-state'
+import type { EngineView } from './engine-view'
 import { openable } from './openable'
 import { registerPages } from './pages'
-import type { Stage } from './stage'
 
 const EVIDENCE_TARGETS_MAX = 8
 const HOSTS_MAX = 20
 
-export async function evidenceStep(stage: Stage, state: VersionState): Promise<StepResult> {
-  const { registry, budget } = stage
-  const { snapshot, checked } = state
+export async function evidenceStep(engine: EngineView, version: VersionState): Promise<StepResult> {
+  const { registry, budget } = engine
+  const { snapshot, checked } = version
   if (snapshot.tier !== 'deep' || checked === null || !registry.fetchesPages) return 'done'
-  if (state.sourceConfirmationDone === true || state.synthesis !== null || state.answer !== null)
+  if (version.sourceConfirmationDone === true || version.synthesis !== null || version.answer !== null)
     return 'done'
 
   const fetchPages = ({ candidateUrls }: EvidenceProposal) => {
-    if (candidateUrls.length > 0) void registerPages(stage, state, candidateUrls, { keepLate: true })
+    if (candidateUrls.length > 0) void registerPages(engine, version, candidateUrls, { keepLate: true })
   }
   // An earlier window may have ended before it had fetched them.
-  for (const proposal of present(state.evidence ?? {})) fetchPages(proposal)
+  for (const proposal of present(version.evidence ?? {})) fetchPages(proposal)
 
   const materialIds = new Set(snapshot.materials.map((material) => material.id))
-  const supported = new Set(present(state.crossChecks).flatMap(supportedClaims))
+  const supported = new Set(present(version.crossChecks).flatMap(supportedClaims))
   const open = checked.filter(({ claim }) => !supported.has(claim.claimId))
-  const targets = evidenceTargets(open, registry.fetchedIds(), materialIds, settledByPage(stage, state))
+  const targets = evidenceTargets(open, registry.fetchedIds(), materialIds, settledByPage(engine, version))
   if (targets.length === 0) return 'done'
-  const hosts = fetchedHosts(stage)
-  const calls = stage.seating.slots
-    .filter((slot) => state.evidence?.[slot] === undefined)
+  const hosts = fetchedHosts(engine)
+  const calls = engine.seating.slots
+    .filter((slot) => version.evidence?.[slot] === undefined)
     .map((slot): PhaseCall<EvidenceProposal> => {
       const request = evidenceRequest(snapshot, slot, targets, hosts, budget)
       return {
@@ -51,13 +51,13 @@ export async function evidenceStep(stage: Stage, state: VersionState): Promise<S
           if (proposal === null) return null
           return {
             ...proposal,
-            candidateUrls: openable(stage, state, request, searched, proposal.candidateUrls),
+            candidateUrls: openable(engine, version, request, searched, proposal.candidateUrls),
           }
         },
       }
     })
-  const { interrupted } = await stage.runner.run(state, calls, (slot, proposal) => {
-    state.evidence = { ...state.evidence, [slot]: proposal }
+  const { interrupted } = await engine.runner.run(version, calls, (slot, proposal) => {
+    version.evidence = { ...version.evidence, [slot]: proposal }
     fetchPages(proposal)
   })
   return interrupted ? 'interrupted' : 'done'
@@ -91,14 +91,14 @@ export function evidenceTargets(
 const LEAVES_OPEN: ReadonlySet<CheckVerdict> = new Set(['not_checked', 'unsupported'])
 
 /** Whether a check has judged the claim by a page or a file that is here, which it may name in its words only. */
-function settledByPage({ registry }: Stage, state: VersionState): (row: CheckedClaim) => boolean {
-  const ids = [...registry.citable(state.snapshot.materials)]
+function settledByPage({ registry }: EngineView, version: VersionState): (row: CheckedClaim) => boolean {
+  const ids = [...registry.citable(version.snapshot.materials)]
   const idOf = (name: string) => (ids.includes(name) ? name : registry.idOf(name))
   const cites = ({ evidenceIds, checkableReason, proposedCorrection }: CheckFinding) => {
-    const words = citingRemark(state, `${checkableReason} ${proposedCorrection ?? ''}`, idOf)
+    const words = citingRemark(version, `${checkableReason} ${proposedCorrection ?? ''}`, idOf)
     return ids.some((id) => evidenceIds.includes(id) || words.includes(`[${id}]`))
   }
-  const support = present(state.crossChecks).flatMap(({ sourceSupport }) => sourceSupport)
+  const support = present(version.crossChecks).flatMap(({ sourceSupport }) => sourceSupport)
   return ({ claim, findings }) =>
     support.some(({ claimId, judgement }) => claimId === claim.claimId && judgement === 'contradicts') ||
     findings.some((finding) => !LEAVES_OPEN.has(finding.verdict) && cites(finding))
@@ -114,7 +114,7 @@ export function parseEvidence(reply: unknown): EvidenceProposal | null {
 }
 
 /** The sites that the question has pages of already. */
-export function fetchedHosts({ registry }: Pick<Stage, 'registry'>): string[] {
+export function fetchedHosts({ registry }: Pick<EngineView, 'registry'>): string[] {
   const hosts = registry
     .fetched()
     .flatMap((page) => parseUrl(page.finalUrl ?? page.requestUrl)?.hostname ?? [])

@@ -5,7 +5,7 @@
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { AnswerPhase, SeatSlot } from '../../../../shared/question/vocabulary'
-import type { Stage } from './stage'
+import type { EngineView } from './engine-view'
 
 type ReplyKind = 'answer' | 'check'
 type RetriedPhase = AnswerPhase | 'cross_check'
@@ -14,36 +14,40 @@ const FELL_BACK = 'reply_shape_fallback'
 
 /** Remembers that the seat's reply gave nothing, when `diagnostics` blame its form. */
 export function noteFormatFailure(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   slot: SeatSlot,
   kind: ReplyKind,
   diagnostics: readonly Diagnostic[],
 ): void {
   if (!diagnostics.some(({ code }) => code === 'reply_invalid')) return
-  const failures = stage.formatFailures.get(state) ?? new Set()
-  stage.formatFailures.set(state, failures.add(`${slot}:${kind}`))
+  const failures = engine.formatFailures.get(version) ?? new Set()
+  engine.formatFailures.set(version, failures.add(`${slot}:${kind}`))
 }
 
 /** The seats that get their one retry now. */
 export function takeFormatFailures(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   kind: ReplyKind,
   phase: RetriedPhase,
 ): SeatSlot[] {
   const retried: SeatSlot[] = []
-  for (const slot of stage.seating.slots) {
-    const hasFailed = stage.formatFailures.get(state)?.delete(`${slot}:${kind}`)
-    if (!hasFailed || replyShapeOf(state, slot, phase) === 'legacy') continue
-    state.diagnostics.push({ code: FELL_BACK, slot, detail: phase })
+  for (const slot of engine.seating.slots) {
+    const hasFailed = engine.formatFailures.get(version)?.delete(`${slot}:${kind}`)
+    if (!hasFailed || replyShapeOf(version, slot, phase) === 'legacy') continue
+    version.diagnostics.push({ code: FELL_BACK, slot, detail: phase })
     retried.push(slot)
   }
   return retried
 }
 
-export function replyShapeOf(state: VersionState, slot: SeatSlot, phase: RetriedPhase): 'legacy' | undefined {
-  const fellBack = state.diagnostics.some(
+export function replyShapeOf(
+  version: VersionState,
+  slot: SeatSlot,
+  phase: RetriedPhase,
+): 'legacy' | undefined {
+  const fellBack = version.diagnostics.some(
     (noted) => noted.code === FELL_BACK && noted.slot === slot && noted.detail === phase,
   )
   return fellBack ? 'legacy' : undefined

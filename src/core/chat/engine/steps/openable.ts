@@ -15,7 +15,7 @@ import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
 import type { SearchedAddresses } from '../../../seats/chat-seat'
 import type { SeatRequest } from '../../../seats/seat-request'
 import { httpsSourceUrl } from '../../../seats/stream/found-sources'
-import type { Stage } from './stage'
+import type { EngineView } from './engine-view'
 
 /**
  * In UTF-16 units. A longer message may well be a file that was pasted. Beside an attached file even a stranger's mail counts
@@ -28,14 +28,14 @@ const SHOWN_CHARS = 2_048
 
 /** What tells whether text from outside has come into the question before. */
 type Earlier = {
-  readonly registry: Pick<Stage['registry'], 'fetched' | 'pageAllowance'>
-  readonly runner: Pick<Stage['runner'], 'hasReadWeb'>
+  readonly registry: Pick<EngineView['registry'], 'fetched' | 'pageAllowance'>
+  readonly runner: Pick<EngineView['runner'], 'hasReadWeb'>
 }
 
 /** Notes on the version what is left out. Of the rest, what the user did not write comes back cleaned: a tracking parameter can carry text too. */
 export function openable(
   earlier: Earlier,
-  state: Pick<VersionState, 'diagnostics'>,
+  version: Pick<VersionState, 'diagnostics'>,
   request: SeatRequest,
   searched: SearchedAddresses,
   candidates: readonly string[],
@@ -52,7 +52,7 @@ export function openable(
     else if (normalizeUrl(candidate) !== null) refused.add(candidate.slice(0, SHOWN_CHARS))
   }
   for (const detail of [...refused].slice(0, SHOWN_ADDRESSES)) {
-    state.diagnostics.push({ code: NOT_OPENED, slot: request.slot, detail })
+    version.diagnostics.push({ code: NOT_OPENED, slot: request.slot, detail })
   }
   return [...opened]
 }

@@ -8,89 +8,94 @@ import { answerAs, layOutQuickDefault, organizeQuick } from '../../organise/quic
 import type { StepResult } from '../../runner/phase-call'
 import { FALLBACK_RUNG, rungOf } from '../../version/auto-state'
 import { askLastWords, seatsToAsk } from './checks/last-word'
+import { citationsFor, type EngineView } from './engine-view'
 import { refreshLayers } from './layout'
 import { pendingPages } from './pages'
 import { planInTime } from './plan'
-import { citationsFor, type Stage } from './stage'
 import { confirmSourceStatements } from './statements/confirm'
 
-export async function organizeStep(stage: Stage, state: VersionState): Promise<StepResult> {
+export async function organizeStep(engine: EngineView, version: VersionState): Promise<StepResult> {
   // An answer that the host laid out at the window's cap waits for no page: the cap would cut it once more.
-  const waitsForPages = state.answer === null
-  if (waitsForPages && !(await stage.runner.settle(state, pendingPages(stage, state), 'organize')))
+  const waitsForPages = version.answer === null
+  if (waitsForPages && !(await engine.runner.settle(version, pendingPages(engine, version), 'organize')))
     return 'interrupted'
-  const result = await (state.snapshot.tier === 'quick'
-    ? quickAnswer(stage, state)
-    : deepAnswer(stage, state))
-  refreshLayers(stage, state)
+  const result = await (version.snapshot.tier === 'quick'
+    ? quickAnswer(engine, version)
+    : deepAnswer(engine, version))
+  refreshLayers(engine, version)
   return result
 }
 
 /** The statements are confirmed beside the organiser, and put in afterwards, as is what the replies' authors agree to. */
-async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
-  const { answer } = state
-  const settled = Promise.all([confirmSourceStatements(stage, state), askLastWords(stage, state)])
-  const laidOut = answer?.tier === 'quick' ? answer : (state.laidOut ?? (await layOut(stage, state, settled)))
+async function quickAnswer(engine: EngineView, version: VersionState): Promise<StepResult> {
+  const { answer } = version
+  const settled = Promise.all([confirmSourceStatements(engine, version), askLastWords(engine, version)])
+  const laidOut =
+    answer?.tier === 'quick' ? answer : (version.laidOut ?? (await layOut(engine, version, settled)))
   await settled
   // The user can go on from a stop. A version that gives way to a message cannot be gone on with.
-  if (stage.runner.halted() && stage.isCurrent(state)) {
-    if (state.stoppedIn === null) stage.runner.userStop(state, 'organize')
-    if (unheardSeats(state).length > 0) return 'interrupted'
+  if (engine.runner.halted() && engine.isCurrent(version)) {
+    if (version.stoppedIn === null) engine.runner.userStop(version, 'organize')
+    if (unheardSeats(version).length > 0) return 'interrupted'
   }
   // Whoever allows more spending gets the last word of the authors.
-  const isUnsettled = stage.isCurrent(state) && seatsToAsk(stage, state).length > 0
-  if (isUnsettled && stage.runner.holdAtLine(state, 'organize')) return 'interrupted'
-  answerAs(state, laidOut)
+  const isUnsettled = engine.isCurrent(version) && seatsToAsk(engine, version).length > 0
+  if (isUnsettled && engine.runner.holdAtLine(version, 'organize')) return 'interrupted'
+  answerAs(version, laidOut)
   return 'done'
 }
 
 /** Kept with the version until its reply stands, so that no stop or restart has the organiser paid for again. */
-async function layOut(stage: Stage, state: VersionState, settled: Promise<unknown>): Promise<QuickAnswer> {
-  const plan = await planInTime(stage, state, settled)
-  const answer = organizeQuick(state, plan, stage.registry.citable(state.snapshot.materials))
-  if (!stage.runner.halted()) state.laidOut = answer
+async function layOut(
+  engine: EngineView,
+  version: VersionState,
+  settled: Promise<unknown>,
+): Promise<QuickAnswer> {
+  const plan = await planInTime(engine, version, settled)
+  const answer = organizeQuick(version, plan, engine.registry.citable(version.snapshot.materials))
+  if (!engine.runner.halted()) version.laidOut = answer
   return answer
 }
 
-async function deepAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
-  const { runner, registry, budget } = stage
-  await confirmSourceStatements(stage, state)
+async function deepAnswer(engine: EngineView, version: VersionState): Promise<StepResult> {
+  const { runner, registry, budget } = engine
+  await confirmSourceStatements(engine, version)
   if (runner.halted()) return 'interrupted'
   const context = {
     runner,
     registry,
     budget,
     citations: (version: VersionState) => citationsFor(registry, version),
-    voices: (version: VersionState) => stage.voicesOf(version),
+    voices: (version: VersionState) => engine.voicesOf(version),
   }
-  return organizeDeep(context, state)
+  return organizeDeep(context, version)
 }
 
 /** The tier whose organiser was cut with the checks complete and nothing written yet. */
-export function organizerOutOfTime(stage: Stage, state: VersionState): 'quick' | 'deep' | null {
-  const isCut = state.stoppedIn === 'organize' && !stage.runner.halted()
-  if (!isCut || state.checked === null || state.answer !== null) return null
-  if (state.snapshot.tier === 'quick') return 'quick'
-  return state.synthesis === null ? 'deep' : null
+export function organizerOutOfTime(engine: EngineView, version: VersionState): 'quick' | 'deep' | null {
+  const isCut = version.stoppedIn === 'organize' && !engine.runner.halted()
+  if (!isCut || version.checked === null || version.answer !== null) return null
+  if (version.snapshot.tier === 'quick') return 'quick'
+  return version.synthesis === null ? 'deep' : null
 }
 
 /** Whether a cut organiser gets a later window: at the user's word, or by the automatic steps. */
-export function deferOrganize(state: VersionState, autoResume: boolean): boolean {
-  if (state.stoppedBy === 'spend') return true
-  const hasTriesLeft = rungOf(state, 'organize') + 1 < FALLBACK_RUNG
-  return autoResume && state.snapshot.tier === 'deep' && state.stoppedBy === 'boundary' && hasTriesLeft
+export function deferOrganize(version: VersionState, autoResume: boolean): boolean {
+  if (version.stoppedBy === 'spend') return true
+  const hasTriesLeft = rungOf(version, 'organize') + 1 < FALLBACK_RUNG
+  return autoResume && version.snapshot.tier === 'deep' && version.stoppedBy === 'boundary' && hasTriesLeft
 }
 
 /** Lays out the host's own answer for an organiser that ran out of time. Answers whether it did. */
-export function standInForOrganizer(stage: Stage, state: VersionState, autoResume: boolean): boolean {
-  const tier = organizerOutOfTime(stage, state)
-  if (tier === null || deferOrganize(state, autoResume)) return false
+export function standInForOrganizer(engine: EngineView, version: VersionState, autoResume: boolean): boolean {
+  const tier = organizerOutOfTime(engine, version)
+  if (tier === null || deferOrganize(version, autoResume)) return false
   if (tier === 'quick') {
-    layOutQuickDefault(state, 'organizer_not_in_time')
+    layOutQuickDefault(version, 'organizer_not_in_time')
   } else {
-    const citable = stage.registry.citable(state.snapshot.materials)
-    layOutDeepDefault(state, citable, 'organizer_not_in_time', stage.voicesOf(state).authors)
+    const citable = engine.registry.citable(version.snapshot.materials)
+    layOutDeepDefault(version, citable, 'organizer_not_in_time', engine.voicesOf(version).authors)
   }
-  refreshLayers(stage, state)
+  refreshLayers(engine, version)
   return true
 }

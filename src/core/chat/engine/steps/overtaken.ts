@@ -9,8 +9,8 @@ import { onStageLanding } from './answers/landing'
 import { missingChecks } from './check-step'
 import { finishChecks } from './checks/finish-checks'
 import { askLastWords } from './checks/last-word'
+import type { EngineView } from './engine-view'
 import { historyLayOut } from './layout'
-import type { Stage } from './stage'
 
 /** The latest attempt for each draft. The next one waits for it, so that nothing is asked for twice. */
 const attempts = new WeakMap<VersionState, Promise<void>>()
@@ -19,38 +19,38 @@ const attempts = new WeakMap<VersionState, Promise<void>>()
  * Beside the next answer. No step waits for it, so the last finished answer may have come before its end: the drafts before
  * that one get another attempt.
  */
-export function finishOvertaken(stage: Stage): void {
-  const { history } = stage
+export function finishOvertaken(engine: EngineView): void {
+  const { history } = engine
   const lastFinished = history.findLastIndex(({ committed }) => committed)
   const oneBefore = history.slice(0, lastFinished).findLastIndex(({ committed }) => committed)
-  for (const state of history.slice(oneBefore + 1)) {
-    if (!isToBeChecked(state)) continue
-    const earlier = attempts.get(state) ?? Promise.resolve()
+  for (const version of history.slice(oneBefore + 1)) {
+    if (!isToBeChecked(version)) continue
+    const earlier = attempts.get(version) ?? Promise.resolve()
     // After a failure the draft stays as it is until the next attempt.
-    const attempt = earlier.then(() => finishDraft(stage, state)).catch(() => {})
-    attempts.set(state, attempt)
+    const attempt = earlier.then(() => finishDraft(engine, version)).catch(() => {})
+    attempts.set(version, attempt)
   }
 }
 
-async function finishDraft(stage: Stage, state: VersionState): Promise<void> {
-  const { runner, hearings } = stage
-  const earlier = hearings.get(state)
+async function finishDraft(engine: EngineView, version: VersionState): Promise<void> {
+  const { runner, hearings } = engine
+  const earlier = hearings.get(version)
   // Twice: with the last check that ends, the authors are asked, whose calls begin only then.
-  await runner.ended(state)
-  await hearings.get(state)?.end
-  await runner.ended(state)
+  await runner.ended(version)
+  await hearings.get(version)?.end
+  await runner.ended(version)
   // What was asked before this attempt may have been cut, and is asked again.
-  if (hearings.get(state) === earlier) hearings.delete(state)
-  if (state.checked === null) {
-    const calls = await missingChecks(stage, state, SEAT_SLOTS)
+  if (hearings.get(version) === earlier) hearings.delete(version)
+  if (version.checked === null) {
+    const calls = await missingChecks(engine, version, SEAT_SLOTS)
     await Promise.all(
       calls.map((call) =>
-        runner.runAside(state, call, (...landed) => onStageLanding(stage, state, ...landed)),
+        runner.runAside(version, call, (...landed) => onStageLanding(engine, version, ...landed)),
       ),
     )
     // Both may have been in before, and waited for pages that come no more.
-    await finishChecks(stage, state, 'hold')
-    await historyLayOut(stage, state)
+    await finishChecks(engine, version, 'hold')
+    await historyLayOut(engine, version)
   }
-  await askLastWords(stage, state)
+  await askLastWords(engine, version)
 }

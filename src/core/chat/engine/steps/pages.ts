@@ -2,13 +2,13 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import { USER_URL_WAIT_MS, userUrlsOf, userWrittenTexts } from '../../../../shared/rules/user-addresses'
 import { settledWithin } from '../../runner/waiting'
-import type { Stage } from './stage'
+import type { EngineView } from './engine-view'
 
 /** Every fetch that was started for the version, ended or not. */
-export function pendingPages(stage: Stage, state: VersionState): Promise<unknown>[] {
-  const { questionVersion } = state.snapshot
-  const pending = stage.registrations.get(questionVersion) ?? []
-  stage.registrations.set(questionVersion, pending)
+export function pendingPages(engine: EngineView, version: VersionState): Promise<unknown>[] {
+  const { questionVersion } = version.snapshot
+  const pending = engine.registrations.get(questionVersion) ?? []
+  engine.registrations.set(questionVersion, pending)
   return pending
 }
 
@@ -19,32 +19,32 @@ type FetchOptions = {
 
 /** Fetches pages for which the later steps wait. */
 export function registerPages(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   addresses: readonly string[],
   options: FetchOptions,
 ): Promise<unknown> {
-  const registration = fetchPages(stage, state, addresses, options)
-  pendingPages(stage, state).push(registration)
+  const registration = fetchPages(engine, version, addresses, options)
+  pendingPages(engine, version).push(registration)
   return registration
 }
 
 /** Fetches the addresses one after another, and none once the window is over. */
 export function fetchPages(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   addresses: readonly string[],
   { keepLate }: FetchOptions,
 ): Promise<unknown> {
-  const window = stage.runner.windowSignal
+  const window = engine.runner.windowSignal
   return (
-    stage.registry
+    engine.registry
       .register(
         addresses,
-        state.snapshot.questionVersion,
-        ({ sourceId, status }) => stage.tell(state, { type: 'source_registered', sourceId, status }),
-        () => stage.isCurrent(state) && !window.aborted,
-        () => keepLate && stage.isCurrent(state),
+        version.snapshot.questionVersion,
+        ({ sourceId, status }) => engine.tell(version, { type: 'source_registered', sourceId, status }),
+        () => engine.isCurrent(version) && !window.aborted,
+        () => keepLate && engine.isCurrent(version),
       )
       // The question goes on without the page.
       .catch(() => null)
@@ -57,11 +57,11 @@ export function isWritten({ synthesis, answer }: VersionState): boolean {
 }
 
 /** Fetches the addresses that the user wrote, side by side, and gives them a while to arrive. */
-export async function registerUserUrls(stage: Stage, state: VersionState): Promise<void> {
-  const { registry, runner } = stage
-  const { read } = userUrlsOf(userWrittenTexts(state.snapshot), registry.pageAllowance)
+export async function registerUserUrls(engine: EngineView, version: VersionState): Promise<void> {
+  const { registry, runner } = engine
+  const { read } = userUrlsOf(userWrittenTexts(version.snapshot), registry.pageAllowance)
   registry.setUserAddresses(read)
-  if (read.length === 0 || !registry.fetchesPages || isWritten(state)) return
-  const fetches = read.map((address) => registerPages(stage, state, [address], { keepLate: false }))
-  await settledWithin(Promise.all(fetches), USER_URL_WAIT_MS, runner.windowSignal, stage.sleep)
+  if (read.length === 0 || !registry.fetchesPages || isWritten(version)) return
+  const fetches = read.map((address) => registerPages(engine, version, [address], { keepLate: false }))
+  await settledWithin(Promise.all(fetches), USER_URL_WAIT_MS, runner.windowSignal, engine.sleep)
 }

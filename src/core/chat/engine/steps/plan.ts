@@ -8,38 +8,38 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import type { AskedPlan } from '../../organise/quick/organize-quick'
 import { organizeEarlyRequest } from '../../prompts/requests/organize'
 import { present } from '../../version/version-state'
-import type { Stage } from './stage'
+import type { EngineView } from './engine-view'
 
 const LONGEST_WAIT_MS = 3_000
 
-export function askForPlan(stage: Stage, state: VersionState): void {
-  const plan = ask(stage, state).catch(() => null)
-  stage.plans.set(state, plan)
+export function askForPlan(engine: EngineView, version: VersionState): void {
+  const plan = ask(engine, version).catch(() => null)
+  engine.plans.set(version, plan)
 }
 
 /** Null where it is not there soon after the reply has settled. */
 export async function planInTime(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   settled: Promise<unknown>,
 ): Promise<AskedPlan | null> {
-  const plan = stage.plans.get(state)
+  const plan = engine.plans.get(version)
   if (plan === undefined) return null
-  const late = settled.then(() => stage.runner.settleOptional(state, [plan], LONGEST_WAIT_MS))
+  const late = settled.then(() => engine.runner.settleOptional(version, [plan], LONGEST_WAIT_MS))
   return Promise.race([plan, late.then(() => null)])
 }
 
-async function ask(stage: Stage, state: VersionState): Promise<AskedPlan | null> {
-  const { snapshot, organizer, initial } = state
+async function ask(engine: EngineView, version: VersionState): Promise<AskedPlan | null> {
+  const { snapshot, organizer, initial } = version
   const answers = present(initial)
   // A word of thanks is answered without any claim to put in order.
   if (answers.every(({ claims }) => claims.length === 0)) return null
-  const pages = await stage.registry.seatSources(snapshot.questionVersion, { withoutText: true })
-  if (!stage.isCurrent(state)) return null
-  return stage.runner.runAside(state, {
+  const pages = await engine.registry.seatSources(snapshot.questionVersion, { withoutText: true })
+  if (!engine.isCurrent(version)) return null
+  return engine.runner.runAside(version, {
     slot: organizer,
     phase: 'organize',
-    request: organizeEarlyRequest(snapshot, organizer, answers, pages, stage.budget),
+    request: organizeEarlyRequest(snapshot, organizer, answers, pages, engine.budget),
     parse: (reply): AskedPlan => ({ reply }),
   })
 }

@@ -5,7 +5,7 @@ import { isRecognised } from '../../../materials/material-reading'
 import { FoldedPages } from '../../../web/quotes/folded-pages'
 import type { QuoteLocation } from '../../../web/quotes/locate'
 import { carriesAnItem } from '../../answer/synthesis/seat-quotes'
-import type { Stage } from './stage'
+import type { EngineView } from './engine-view'
 
 const QUOTED = /[“"「]([^“”"「」]+)[”"」]/g
 const WRITTEN_QUOTES_MAX = 3
@@ -17,7 +17,7 @@ const BEFORE_CHECK_MS = 2_000
  * that found a page itself could not list them, since the page had no id yet.
  */
 export async function withWrittenQuotes(
-  { registry }: Pick<Stage, 'registry'>,
+  { registry }: Pick<EngineView, 'registry'>,
   claim: AnswerClaim,
   questionVersion: number,
 ): Promise<AnswerClaim> {
@@ -36,7 +36,7 @@ export async function withWrittenQuotes(
 
 /** One check for each quote, in the order of the claims and their quotes. */
 export async function quoteChecks(
-  { registry, materialText }: Pick<Stage, 'registry' | 'materialText'>,
+  { registry, materialText }: Pick<EngineView, 'registry' | 'materialText'>,
   claims: readonly AnswerClaim[],
   questionVersion: number,
 ): Promise<QuoteCheck[]> {
@@ -61,18 +61,18 @@ export async function quoteChecks(
 
 /** The claims with a quote that is not in its source, for whoever is about to check them; none where the test takes long. */
 export async function misquotingClaims(
-  stage: Pick<Stage, 'runner' | 'registry' | 'materialText'>,
+  engine: Pick<EngineView, 'runner' | 'registry' | 'materialText'>,
   { claims, questionVersion }: Pick<FirstAnswer, 'claims' | 'questionVersion'>,
 ): Promise<string[]> {
-  const test = () => quoteChecks(stage, claims, questionVersion)
-  const checks = await stage.runner.optionalWork(test, stage.runner.deadlineAfter(BEFORE_CHECK_MS))
+  const test = () => quoteChecks(engine, claims, questionVersion)
+  const checks = await engine.runner.optionalWork(test, engine.runner.deadlineAfter(BEFORE_CHECK_MS))
   const misquotes = (checks ?? []).filter(({ status }) => status === 'not_found')
   return [...new Set(misquotes.map(({ claimId }) => claimId))]
 }
 
 /** Where each quote stands in its page or in the user's file. */
 export async function locateQuotes(
-  { registry, materialText }: Pick<Stage, 'registry' | 'materialText'>,
+  { registry, materialText }: Pick<EngineView, 'registry' | 'materialText'>,
   quotes: readonly Pick<ClaimQuote, 'sourceId' | 'text'>[],
   questionVersion: number,
 ): Promise<QuoteMatch[]> {

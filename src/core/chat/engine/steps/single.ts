@@ -6,22 +6,22 @@ import { idsInText } from '../../../../shared/rules/chat-answer-media'
 import { summaryOf, textsOf } from '../../../../shared/rules/summaries'
 import { sourceLayers } from '../../answer/sources/source-layers'
 import type { StepResult } from '../../runner/phase-call'
+import type { EngineView } from './engine-view'
 import { pendingPages } from './pages'
 import { quoteChecks } from './quotes'
-import type { Stage } from './stage'
 
-export async function singleStep(stage: Stage, state: VersionState): Promise<StepResult> {
-  const { runner, registry } = stage
-  if (state.answer !== null) return 'done'
-  const first = state.initial.A
+export async function singleStep(engine: EngineView, version: VersionState): Promise<StepResult> {
+  const { runner, registry } = engine
+  if (version.answer !== null) return 'done'
+  const first = version.initial.A
   if (first === undefined) return 'failed'
-  if (!(await runner.settle(state, pendingPages(stage, state), 'initial'))) return 'interrupted'
+  if (!(await runner.settle(version, pendingPages(engine, version), 'initial'))) return 'interrupted'
 
-  state.quoteChecks = await quoteChecks(stage, first.claims, first.questionVersion)
+  version.quoteChecks = await quoteChecks(engine, first.claims, first.questionVersion)
   if (runner.halted()) return 'interrupted'
   const answer = singleAnswer(first, registry.registeredIds())
-  state.answer = answer
-  state.sources = sourceLayers([], [], state.quoteChecks, registry, {
+  version.answer = answer
+  version.sources = sourceLayers([], [], version.quoteChecks, registry, {
     slot: first.slot,
     sourceIds: answer.citedSourceIds,
   })

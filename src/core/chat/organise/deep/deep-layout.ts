@@ -13,18 +13,18 @@ import { clearStop, note } from '../../version/version-state'
 import type { Voices } from '../../version/voices'
 
 /** The synthesis becomes the answer, with a notice unless the other seat approved exactly this text. */
-export function layOutSynthesis(state: VersionState, synthesis: DeepSynthesis): void {
-  const { organizer, revisions } = state
+export function layOutSynthesis(version: VersionState, synthesis: DeepSynthesis): void {
+  const { organizer, revisions } = version
   const answer = deepAnswer(
     synthesis,
     organizer,
     otherSlot(organizer),
-    standingReview(state, synthesis),
+    standingReview(version, synthesis),
     revisions,
   )
-  state.answer = answer
-  if (answer.review === 'missing') note(state, 'final_review_missing')
-  if (answer.review === 'open_items') note(state, 'final_review_open_items')
+  version.answer = answer
+  if (answer.review === 'missing') note(version, 'final_review_missing')
+  if (answer.review === 'open_items') note(version, 'final_review_open_items')
 }
 
 /**
@@ -32,28 +32,28 @@ export function layOutSynthesis(state: VersionState, synthesis: DeepSynthesis): 
  * invents no text, and nobody has reviewed it. The version's synthesis stays as it is.
  */
 export function layOutDeepDefault(
-  state: VersionState,
+  version: VersionState,
   citable: ReadonlySet<string>,
   notice: NoticeCode,
   authors: Voices['authors'],
 ): void {
-  const answers = leadingReplies(state).flatMap(({ slot }) => state.initial[slot] ?? [])
+  const answers = leadingReplies(version).flatMap(({ slot }) => version.initial[slot] ?? [])
   const paragraphs = [
     ...answers.map((answer) => {
       const text = replyText(answer)
       return hostParagraph(
         answers.length > 1 ? `**${authors[answer.slot]}**\n\n${text}` : text,
-        answer.claims.filter(({ claimId }) => !isReplaced(state, claimId)),
+        answer.claims.filter(({ claimId }) => !isReplaced(version, claimId)),
         sourcePlaceholders(text),
         citable,
       )
     }),
-    ...(state.checked ?? [])
+    ...(version.checked ?? [])
       .filter(({ source, replacedBy }) => source !== undefined && replacedBy === undefined)
       .map(({ claim }) => hostParagraph(claim.text, [claim], [], citable)),
   ]
   const synthesis: DeepSynthesis = {
-    questionVersion: state.snapshot.questionVersion,
+    questionVersion: version.snapshot.questionVersion,
     text: joinParagraphs(paragraphs),
     decisionConditions: null,
     modelProvidedLinks: [],
@@ -62,13 +62,13 @@ export function layOutDeepDefault(
     paragraphs,
     equivalentClaims: [],
   }
-  state.answer = {
-    ...deepAnswer(synthesis, state.organizer, otherSlot(state.organizer), null, 0),
+  version.answer = {
+    ...deepAnswer(synthesis, version.organizer, otherSlot(version.organizer), null, 0),
     replyFrom: answers.map(({ slot }) => slot),
   }
-  clearStop(state)
-  state.diagnostics.push({ code: 'organizer_host_layout', slot: null, detail: notice })
-  note(state, notice)
+  clearStop(version)
+  version.diagnostics.push({ code: 'organizer_host_layout', slot: null, detail: notice })
+  note(version, notice)
 }
 
 function replyText(answer: FirstAnswer): string {

@@ -26,9 +26,9 @@ const CLEAN = reviewing([])
 const OPEN = reviewing(['A price that no claim gives'])
 const withThesis = (thesis: string) => ({ ...STRUCTURE, structure: { ...STRUCTURE.structure, thesis } })
 
-function start(replies: readonly unknown[], options: DeskOptions = {}, state = checkedVersion('deep')) {
-  const desk = organiserDesk(state, replies, options)
-  return { ...desk, state, result: organizeDeep(desk.context, state) }
+function start(replies: readonly unknown[], options: DeskOptions = {}, version = checkedVersion('deep')) {
+  const desk = organiserDesk(version, replies, options)
+  return { ...desk, version, result: organizeDeep(desk.context, version) }
 }
 
 describe('review and revision', () => {
@@ -109,7 +109,7 @@ describe('review and revision', () => {
     const run = start(replies)
     expect(await run.result).toBe('done')
     expect(run.asked()).toEqual([WRITE, REVIEW, ...asked])
-    expect(run.state).toMatchObject({ answer: { review, revisions }, notices })
+    expect(run.version).toMatchObject({ answer: { review, revisions }, notices })
   })
 
   test('mending the thesis does not use up the revision', async () => {
@@ -124,14 +124,14 @@ describe('review and revision', () => {
     await run.result
     expect(run.asked()).toEqual([WRITE, REVIEW, REVISE, REVIEW, REVISE, REVIEW])
     expect(run.requests[2]?.hostItems).toEqual(['thesis is 201 characters; the limit is 150'])
-    expect(run.state.answer).toMatchObject({ review: 'approved', revisions: 1, summary: { lead: 'Rent.' } })
+    expect(run.version.answer).toMatchObject({ review: 'approved', revisions: 1, summary: { lead: 'Rent.' } })
   })
 
   test('a thesis that stays unfit is raised once and then kept', async () => {
     const run = start([withThesis('See www.a.example'), CLEAN, withThesis('See www.b.example'), CLEAN])
     await run.result
     expect(run.requests).toHaveLength(4)
-    expect(noted(run.state, 'thesis')).toEqual(['thesis_unfit has_link', 'thesis_kept_unfit has_link'])
+    expect(noted(run.version, 'thesis')).toEqual(['thesis_unfit has_link', 'thesis_kept_unfit has_link'])
   })
 })
 
@@ -220,9 +220,9 @@ describe('an objection that the writer does not follow', () => {
     const run = start([STRUCTURE, first, ...replies])
     expect(await run.result).toBe('done')
     expect(run.asked()).toEqual([WRITE, REVIEW, ...replies.map((_, place) => (place % 2 ? REVIEW : REVISE))])
-    expect(run.state.answer).toMatchObject(answer)
-    expect(Object.hasOwn(run.state.answer ?? {}, 'kept')).toBe('kept' in answer)
-    expect(run.state.notices).toEqual(answer.review === 'approved' ? [] : ['final_review_open_items'])
+    expect(run.version.answer).toMatchObject(answer)
+    expect(Object.hasOwn(run.version.answer ?? {}, 'kept')).toBe('kept' in answer)
+    expect(run.version.notices).toEqual(answer.review === 'approved' ? [] : ['final_review_open_items'])
   })
 
   test('the writer is asked to leave open only what the reviewer still upholds', async () => {
@@ -255,31 +255,31 @@ describe('an objection that the writer does not follow', () => {
   ])('the answer waits for nobody beyond %s', async (_name, windowMs, ms) => {
     const run = start([STRUCTURE, ONE, KEEPING, SILENCE], { windowMs })
     await run.pass(ms - 1)
-    expect(run.state.answer).toBeNull()
+    expect(run.version.answer).toBeNull()
     await run.pass(1)
     expect(await run.result).toBe('done')
-    expect(run.state).toMatchObject({ answer: withReason, stoppedIn: null })
+    expect(run.version).toMatchObject({ answer: withReason, stoppedIn: null })
   })
 
   test('a message leaves it with both reasons', async () => {
     const run = start([STRUCTURE, ONE, KEEPING, SILENCE])
     await run.message()
     expect(await run.result).toBe('done')
-    expect(run.state.answer).toMatchObject(withReason)
+    expect(run.version.answer).toMatchObject(withReason)
   })
 
   test('after a stop it stands with both reasons, and going on asks for the reviewer alone', async () => {
     const run = start([STRUCTURE, ONE, KEEPING, SILENCE])
     await run.stop()
     expect(await run.result).toBe('interrupted')
-    const state: VersionState = JSON.parse(JSON.stringify(run.state))
-    expect(unfinishedAnswer(state)).toMatchObject(withReason)
-    expect(synthesisReviewNotice(state)).toBe('final_review_open_items')
+    const version: VersionState = JSON.parse(JSON.stringify(run.version))
+    expect(unfinishedAnswer(version)).toMatchObject(withReason)
+    expect(synthesisReviewNotice(version)).toBe('final_review_open_items')
 
-    const later = start([CLEAN], {}, state)
+    const later = start([CLEAN], {}, version)
     expect(await later.result).toBe('done')
     expect(later.asked()).toEqual([REVIEW])
-    expect(later.state.answer).toMatchObject({ review: 'approved', reservations: [] })
+    expect(later.version.answer).toMatchObject({ review: 'approved', reservations: [] })
   })
 })
 
@@ -288,7 +288,7 @@ describe('a later window', () => {
     const first = start([STRUCTURE, OPEN, SILENCE])
     await first.stop()
     expect(await first.result).toBe('interrupted')
-    return JSON.parse(JSON.stringify(first.state))
+    return JSON.parse(JSON.stringify(first.version))
   }
 
   test('after a revive, with a new nonce around the same pages, asks only for what is missing', async () => {
@@ -296,20 +296,20 @@ describe('a later window', () => {
     await run.result
     expect(run.asked()).toEqual([REVISE, REVIEW])
 
-    const again = start([], { nonce: 'aaaaaaaaaaaa' }, { ...run.state, answer: null })
+    const again = start([], { nonce: 'aaaaaaaaaaaa' }, { ...run.version, answer: null })
     await again.result
     expect(again.requests).toEqual([])
-    expect(again.state).toMatchObject({
+    expect(again.version).toMatchObject({
       answer: { review: 'approved' },
       synthesisInputKey: expect.stringMatching(/^[0-9a-f]{64}$/),
     })
   })
 
   test('accepts the key of the earlier stored form', async () => {
-    const state = await stoppedInRevision()
-    const sources = await organiserDesk(state, []).context.registry.seatSources(1)
-    state.synthesisInputKey = JSON.stringify([state.checked, [state.crossChecks.A], sources])
-    const run = start([PATCH, CLEAN], {}, state)
+    const version = await stoppedInRevision()
+    const sources = await organiserDesk(version, []).context.registry.seatSources(1)
+    version.synthesisInputKey = JSON.stringify([version.checked, [version.crossChecks.A], sources])
+    const run = start([PATCH, CLEAN], {}, version)
     await run.result
     expect(run.asked()).toEqual([REVISE, REVIEW])
   })
@@ -318,7 +318,7 @@ describe('a later window', () => {
     const run = start([STRUCTURE, CLEAN], { page: 'Ovens from 300 a month.' }, await stoppedInRevision())
     await run.result
     expect(run.asked()).toEqual([WRITE, REVIEW])
-    expect(run.state.supersededSynthesis).toHaveLength(1)
+    expect(run.version.supersededSynthesis).toHaveLength(1)
   })
 })
 
@@ -326,12 +326,12 @@ describe('writing', () => {
   test('writer and reviewer know which draft was read, and what its reader is told', async () => {
     const stream = { lead: 'Rent.', points: [] }
     const refuted = { slot: 'B', text: 'Rent.', mark: 'disputed', finding: null, findings: [] } as const
-    const state = {
+    const version = {
       ...checkedVersion('deep'),
       summaryStreams: { B: stream, A: stream },
       conclusionChecks: { B: refuted },
     }
-    const run = start([{ ...STRUCTURE, news: 'Stop.' }, CLEAN], {}, state)
+    const run = start([{ ...STRUCTURE, news: 'Stop.' }, CLEAN], {}, version)
     await run.result
     const read = run.requests.map(({ analyses, synthesis }) => [
       analyses?.filter(({ wasRead }) => wasRead).map(({ slot }) => slot),
@@ -349,7 +349,7 @@ describe('writing', () => {
     const decisionConditions = { ...STRUCTURE.decisionConditions, whenToChange: [{ ...row, condition }] }
     const run = start([{ ...STRUCTURE, decisionConditions }, CLEAN])
     await run.result
-    expect(run.state.answer?.decisionConditions?.whenToChange).toMatchObject([
+    expect(run.version.answer?.decisionConditions?.whenToChange).toMatchObject([
       { condition: 'Above 250 a month, or … loaves', precise: false },
     ])
   })
@@ -372,12 +372,12 @@ describe('writing', () => {
       'B organize structure',
       'A incremental_review',
     ])
-    expect(run.state).toMatchObject({
+    expect(run.version).toMatchObject({
       organizer: 'B',
       stoppedIn: null,
       answer: { organizer: 'B', reviewer: 'A' },
     })
-    expect(noted(run.state, 'organizer')).toEqual([
+    expect(noted(run.version, 'organizer')).toEqual([
       'organizer_attempt_cut full',
       'organizer_retry compact',
       'organizer_attempt_cut compact',
@@ -393,7 +393,7 @@ describe('writing', () => {
     const run = start([SILENCE], { windowMs: 200_000 })
     await run.pass(200_000)
     expect(await run.result).toBe('interrupted')
-    expect(run.state).toMatchObject({
+    expect(run.version).toMatchObject({
       stoppedIn: 'organize',
       stoppedBy: 'boundary',
       answer: null,
@@ -405,20 +405,20 @@ describe('writing', () => {
     const run = start([SILENCE])
     await run.stop()
     expect(await run.result).toBe('interrupted')
-    expect(run.state).toMatchObject({ stoppedBy: 'user', diagnostics: [] })
+    expect(run.version).toMatchObject({ stoppedBy: 'user', diagnostics: [] })
   })
 
   test('a structure that does not read is asked for as paragraphs within the attempt', async () => {
     const run = start([{ structure: {} }, PARAGRAPHS, CLEAN])
     await run.result
     expect(run.asked()).toEqual([WRITE, 'A organize paragraphs', REVIEW])
-    expect(noted(run.state, 'organizer')).toEqual([])
+    expect(noted(run.version, 'organizer')).toEqual([])
   })
 
   test('once a seat fell back to the earlier reply shape, no structure is asked for', async () => {
-    const state = checkedVersion('deep')
-    state.diagnostics.push({ code: 'reply_shape_fallback', slot: 'B', detail: 'initial' })
-    const run = start([PARAGRAPHS, CLEAN], {}, state)
+    const version = checkedVersion('deep')
+    version.diagnostics.push({ code: 'reply_shape_fallback', slot: 'B', detail: 'initial' })
+    const run = start([PARAGRAPHS, CLEAN], {}, version)
     await run.result
     expect(run.asked()).toEqual(['A organize paragraphs', REVIEW])
   })
@@ -434,10 +434,10 @@ describe('writing', () => {
       const run = start(Array(3).fill(new Error(`failed cause=${cause}`)), { windowMs })
       expect(await run.result).toBe('failed')
       expect(run.asked()).toEqual(asked)
-      expect(run.state).toMatchObject({ synthesis: null, notices: [], answer: null })
+      expect(run.version).toMatchObject({ synthesis: null, notices: [], answer: null })
 
       // What the seat failed with before costs it no try at a shorter text.
-      const again = start([{ structure: {} }, {}, PARAGRAPHS, CLEAN], {}, run.state)
+      const again = start([{ structure: {} }, {}, PARAGRAPHS, CLEAN], {}, run.version)
       expect(await again.result).toBe('done')
       expect(again.asked()).toEqual([WRITE, 'A organize paragraphs', 'A organize paragraphs', REVIEW])
     },
@@ -453,7 +453,7 @@ describe('writing', () => {
     const run = start(replies)
     await run.pass(300_000)
     expect(await run.result).toBe('done')
-    expect(run.state).toMatchObject({
+    expect(run.version).toMatchObject({
       synthesis: null,
       notices: ['organizer_unfinished'],
       answer: { review: 'missing', page: true, replyFrom: ['A'] },

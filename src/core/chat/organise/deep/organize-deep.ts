@@ -19,21 +19,21 @@ export const COMPACT_ASK_LINE =
   'An earlier attempt at this synthesis did not finish. Write the answer now, and keep your own reasoning short.'
 
 /** Fails where no organiser could be reached: the user can try that again, and pays for nothing twice. */
-export async function organizeDeep(context: OrganizeContext, state: VersionState): Promise<StepResult> {
-  const work = await gatherInputs(context, state)
+export async function organizeDeep(context: OrganizeContext, version: VersionState): Promise<StepResult> {
+  const work = await gatherInputs(context, version)
   bindToInputs(work, context.registry.fenceNonce)
 
-  const written = state.synthesis ?? (await write(work))
+  const written = version.synthesis ?? (await write(work))
   if (written === 'interrupted' || written === 'failed') return written
   if (written === 'unfinished') {
-    layOutDeepDefault(state, work.reading.citable, 'organizer_unfinished', context.voices(state).authors)
+    layOutDeepDefault(version, work.reading.citable, 'organizer_unfinished', context.voices(version).authors)
     return 'done'
   }
 
   const synthesis = await reviewAndRevise(work, written)
   if (synthesis === 'interrupted') return 'interrupted'
-  noteUnfitThesis(state, synthesis)
-  layOutSynthesis(state, synthesis)
+  noteUnfitThesis(version, synthesis)
+  layOutSynthesis(version, synthesis)
   return 'done'
 }
 
@@ -41,25 +41,25 @@ export async function organizeDeep(context: OrganizeContext, state: VersionState
 async function write(
   work: DeepWork,
 ): Promise<DeepSynthesis | Exclude<SynthesisWriteResult['kind'], 'written'>> {
-  const { runner, budget, state, checked, reading } = work
+  const { runner, budget, version, checked, reading } = work
   const result = await writeSynthesis({
     runner,
     budget,
-    state,
+    version,
     request: (slot, shape, compact) => (compact ? compactRequest : fullRequest)(work, slot, shape),
     parse: (slot, reply) =>
-      recorded(state, parseSynthesis(reply, slot, state.snapshot.questionVersion, checked, reading))
+      recorded(version, parseSynthesis(reply, slot, version.snapshot.questionVersion, checked, reading))
         .synthesis,
   })
   if (result.kind !== 'written') return result.kind
-  state.synthesis = result.synthesis
-  state.organizer = result.organizer
+  version.synthesis = result.synthesis
+  version.organizer = result.organizer
   return result.synthesis
 }
 
 function fullRequest(work: DeepWork, slot: SeatSlot, shape: SynthesisShape): SeatRequest {
-  const { state, checked, crossChecks, sources, budget, analyses } = work
-  return organizeRequest(state.snapshot, slot, checked, crossChecks, sources, budget, { analyses, shape })
+  const { version, checked, crossChecks, sources, budget, analyses } = work
+  return organizeRequest(version.snapshot, slot, checked, crossChecks, sources, budget, { analyses, shape })
 }
 
 /** Without the texts of the pages, for a seat that did not get through them. The two answers are what it organises. */

@@ -33,8 +33,8 @@ export async function reviewAndRevise(
   work: DeepWork,
   synthesis: DeepSynthesis,
 ): Promise<DeepSynthesis | 'interrupted'> {
-  const { state, budget } = work
-  const review = boundReview(state, synthesis) ?? (await askForReview(work, synthesis))
+  const { version, budget } = work
+  const review = boundReview(version, synthesis) ?? (await askForReview(work, synthesis))
   if (review === 'interrupted') return 'interrupted'
   if (review === null) return synthesis
 
@@ -44,10 +44,10 @@ export async function reviewAndRevise(
   // doubt in the text that nobody has any more.
   const isNew = isSecondLook && openItems(review).some((item) => answersTo(itemText(item), kept).length === 0)
   const maxRevisions = budget.maxRevisions + Number(isSecondLook) + Number(isNew)
-  const isDue = !reviewIsClean(review) && state.revisions < maxRevisions
-  const { problems, items: hostItems } = thesisItems(synthesis, state)
+  const isDue = !reviewIsClean(review) && version.revisions < maxRevisions
+  const { problems, items: hostItems } = thesisItems(synthesis, version)
   if (!isDue && problems.length === 0) return synthesis
-  if (problems.length > 0) raiseThesis(state, state.organizer, problems)
+  if (problems.length > 0) raiseThesis(version, version.organizer, problems)
 
   const task = { synthesis, review: isDue ? review : withoutItems(review), hostItems }
   const mode = revisionModeFor(synthesis)
@@ -55,13 +55,13 @@ export async function reviewAndRevise(
   if (revised === 'unusable' && isDue && mode === 'patch') revised = await askForRevision(work, task, 'full')
   if (revised === 'interrupted') return 'interrupted'
   if (revised === 'unusable' || revised === 'failed') {
-    if (isDue && !isSecondLook) note(state, 'revision_not_done')
+    if (isDue && !isSecondLook) note(version, 'revision_not_done')
     return synthesis
   }
 
-  state.synthesis = revised
+  version.synthesis = revised
   // Mending the thesis alone does not use up the revision that a review may still call for.
-  if (isDue) state.revisions += 1
+  if (isDue) version.revisions += 1
   // Both have thought it over, and the reviewer has read this very text.
   if (isSecondLook && sameContent(revised, synthesis)) return revised
   return reviewAndRevise(work, revised)
@@ -71,11 +71,11 @@ async function askForReview(
   work: DeepWork,
   synthesis: DeepSynthesis,
 ): Promise<SynthesisReview | null | 'interrupted'> {
-  const { state, checked, crossChecks, sources, budget, analyses } = work
-  const reviewer = otherSlot(state.organizer)
+  const { version, checked, crossChecks, sources, budget, analyses } = work
+  const reviewer = otherSlot(version.organizer)
   const hash = synthesisHash(synthesis)
   const request = incrementalReviewRequest(
-    state.snapshot,
+    version.snapshot,
     reviewer,
     synthesis,
     hash,
@@ -83,15 +83,15 @@ async function askForReview(
     crossChecks,
     sources,
     budget,
-    { analyses, lastReview: state.reviews.at(-1) },
+    { analyses, lastReview: version.reviews.at(-1) },
   )
   const review = await ask(
     work,
     synthesis,
     request,
-    (reply) => recorded(state, parseIncrementalReview(reply, reviewer, synthesis)).review,
+    (reply) => recorded(version, parseIncrementalReview(reply, reviewer, synthesis)).review,
   )
-  if (review !== null && review !== 'interrupted') state.reviews.push(review)
+  if (review !== null && review !== 'interrupted') version.reviews.push(review)
   return review
 }
 
@@ -101,8 +101,8 @@ async function askForRevision(
   { synthesis, review, hostItems }: RevisionTask,
   mode: RevisionMode,
 ): Promise<DeepSynthesis | 'unusable' | 'failed' | 'interrupted'> {
-  const { state, checked, crossChecks, sources, budget, analyses, reading } = work
-  const { snapshot, organizer } = state
+  const { version, checked, crossChecks, sources, budget, analyses, reading } = work
+  const { snapshot, organizer } = version
   const shape = synthesis.structure === undefined ? 'paragraphs' : 'structure'
   const request = reviseRequest(
     snapshot,
@@ -121,11 +121,11 @@ async function askForRevision(
   const revised = await ask(work, synthesis, request, (reply) => {
     replied = true
     const { outcome } = recorded(
-      state,
+      version,
       parseRevision(reply, organizer, snapshot.questionVersion, checked, reading, synthesis),
     )
     if ('synthesis' in outcome) return withReasons(outcome.synthesis, synthesis, review, reply)
-    state.diagnostics.push({
+    version.diagnostics.push({
       code: 'revision_patch_unusable',
       slot: organizer,
       detail: `${mode}: ${outcome.unusable}`,
@@ -140,17 +140,17 @@ async function askForRevision(
  * the user's own stop, from which they can go on, leaves it unfinished.
  */
 async function ask<Value extends object>(
-  { runner, state }: DeepWork,
+  { runner, version }: DeepWork,
   synthesis: DeepSynthesis,
   request: SeatRequest,
   parse: (reply: unknown) => Value | null,
 ): Promise<Value | null | 'interrupted'> {
-  if (synthesis.revision?.kept === undefined) return askSeat(runner, state, request, parse)
-  const result = await askSeat(runner, state, request, parse, {
+  if (synthesis.revision?.kept === undefined) return askSeat(runner, version, request, parse)
+  const result = await askSeat(runner, version, request, parse, {
     owned: false,
     deadline: runner.deadlineAfter(SECOND_LOOK_MS),
   })
-  return result === 'interrupted' && state.stoppedBy !== 'user' ? null : result
+  return result === 'interrupted' && version.stoppedBy !== 'user' ? null : result
 }
 
 /** For a revision of the thesis alone: the organiser must change nothing else. */

@@ -16,43 +16,43 @@ const NONCE_WORD = 'NONCE'
 /** One run of the deep organise step. */
 export type DeepWork = CheckContext &
   Pick<OrganizeContext, 'runner' | 'budget'> & {
-    readonly state: VersionState
+    readonly version: VersionState
     readonly sources: readonly SeatSourceEntry[]
     readonly analyses: readonly SeatAnalysis[] | null
     /** What the organiser's replies are checked against. */
     readonly reading: SynthesisContext
   }
 
-export async function gatherInputs(context: OrganizeContext, state: VersionState): Promise<DeepWork> {
-  const { snapshot, initial } = state
-  const checks = checkContext(state)
+export async function gatherInputs(context: OrganizeContext, version: VersionState): Promise<DeepWork> {
+  const { snapshot, initial } = version
+  const checks = checkContext(version)
   const agreed = checks.checked.filter(({ mark }) => mark === 'agreed')
   return {
     runner: context.runner,
     budget: context.budget,
-    state,
+    version,
     ...checks,
-    sources: await context.registry.seatSources(snapshot.questionVersion, { named: sourcesNamedIn(state) }),
-    analyses: seatAnalyses(state),
+    sources: await context.registry.seatSources(snapshot.questionVersion, { named: sourcesNamedIn(version) }),
+    analyses: seatAnalyses(version),
     reading: {
-      ...context.citations(state),
+      ...context.citations(version),
       decisionApplies: decisionSectionApplies(snapshot, present(initial)),
       agreedText: agreed.map(({ claim }) => claim.text).join('\n'),
-      seatWords: seatWords(initial, state.crossChecks),
+      seatWords: seatWords(initial, version.crossChecks),
       seatAnswers: seatAnswers(initial),
     },
   }
 }
 
 /** Sets aside a synthesis that was written from other inputs, and stores the key of these. */
-export function bindToInputs({ state, checked, crossChecks, sources }: DeepWork, fenceNonce: string): void {
+export function bindToInputs({ version, checked, crossChecks, sources }: DeepWork, fenceNonce: string): void {
   const textOf = (pages: readonly SeatSourceEntry[]) => JSON.stringify([checked, crossChecks, pages])
   // A revived question fences the same pages with a new nonce, which must not cost it a synthesis it paid for.
   const key = textHash(textOf(readPages(sources)).replaceAll(fenceNonce, NONCE_WORD))
-  const stored = state.synthesisInputKey ?? key
+  const stored = version.synthesisInputKey ?? key
   // An earlier stored form kept the text itself.
-  if (stored !== key && stored !== textOf(sources)) invalidateSynthesisInputs(state)
-  state.synthesisInputKey = key
+  if (stored !== key && stored !== textOf(sources)) invalidateSynthesisInputs(version)
+  version.synthesisInputKey = key
 }
 
 /**

@@ -16,26 +16,26 @@ const THESIS_ITEM: Readonly<Record<ThesisProblem, (thesis: string) => string>> =
 /** What is still to be raised about the thesis. Only a structure has one that can be rewritten by itself. */
 export function thesisItems(
   synthesis: DeepSynthesis,
-  state: VersionState,
+  version: VersionState,
 ): { problems: ThesisProblem[]; items: string[] } {
   const thesis = synthesis.structure?.thesis
-  if (thesis === undefined || hasNoted(state, 'thesis_unfit')) return { problems: [], items: [] }
+  if (thesis === undefined || hasNoted(version, 'thesis_unfit')) return { problems: [], items: [] }
   const problems = thesisProblems(thesis)
   return { problems, items: problems.map((problem) => THESIS_ITEM[problem](thesis)) }
 }
 
 export function raiseThesis(
-  state: VersionState,
+  version: VersionState,
   organizer: SeatSlot,
   problems: readonly ThesisProblem[],
 ): void {
-  state.diagnostics.push({ code: 'thesis_unfit', slot: organizer, detail: problems.join(', ') })
+  version.diagnostics.push({ code: 'thesis_unfit', slot: organizer, detail: problems.join(', ') })
 }
 
 /** Notes that the answer goes out under a thesis that is still unfit. */
-export function noteUnfitThesis(state: VersionState, { structure, summary }: DeepSynthesis): void {
+export function noteUnfitThesis(version: VersionState, { structure, summary }: DeepSynthesis): void {
   const problems = thesisProblems(structure?.thesis ?? summary?.lead ?? '')
-  if (problems.length === 0 || hasNoted(state, 'thesis_kept_unfit')) return
+  if (problems.length === 0 || hasNoted(version, 'thesis_kept_unfit')) return
   const detail = `${structure === undefined ? 'paragraphs: ' : ''}${problems.join(', ')}`
-  state.diagnostics.push({ code: 'thesis_kept_unfit', slot: state.organizer, detail })
+  version.diagnostics.push({ code: 'thesis_kept_unfit', slot: version.organizer, detail })
 }

@@ -13,13 +13,13 @@ const UNUSABLE_REPLY_CODES: readonly string[] = Object.freeze([
   'reply_cut',
 ])
 
-export function hasNoted(state: VersionState, code: string): boolean {
-  return state.diagnostics.some((diagnostic) => diagnostic.code === code)
+export function hasNoted(version: VersionState, code: string): boolean {
+  return version.diagnostics.some((diagnostic) => diagnostic.code === code)
 }
 
 /** Why the slot's latest failed call failed, of those noted from `start` on; undefined when none did. */
-export function lastFailureCause(state: VersionState, slot: SeatSlot, start: number): string | undefined {
-  const failure = state.diagnostics
+export function lastFailureCause(version: VersionState, slot: SeatSlot, start: number): string | undefined {
+  const failure = version.diagnostics
     .slice(start)
     .findLast((entry) => entry.code === 'seat_call_failed' && entry.slot === slot)
   return failure && failureCauseOf(failure.detail)
@@ -37,12 +37,13 @@ export function hadItsTry({ diagnostics }: VersionState, start: number): boolean
 }
 
 /** How many of the slot's replies could not be read. */
-export function unusableBy(state: VersionState, slot: SeatSlot): number {
-  return state.diagnostics.filter((entry) => entry.slot === slot && UNUSABLE_REPLY_CODES.includes(entry.code))
-    .length
+export function unusableBy(version: VersionState, slot: SeatSlot): number {
+  return version.diagnostics.filter(
+    (entry) => entry.slot === slot && UNUSABLE_REPLY_CODES.includes(entry.code),
+  ).length
 }
 
 /** How many attempts ran into their own deadline. */
-export function cutsOf(state: VersionState): number {
-  return state.diagnostics.filter(({ code }) => code === 'organizer_attempt_cut').length
+export function cutsOf(version: VersionState): number {
+  return version.diagnostics.filter(({ code }) => code === 'organizer_attempt_cut').length
 }

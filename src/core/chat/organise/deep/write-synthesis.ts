@@ -27,7 +27,7 @@ export type OrganizerTimePlan = { readonly firstMs: number; readonly retryMs: nu
 export type SynthesisWriteInput = {
   readonly runner: OrganizeContext['runner']
   readonly budget: ChatBudget
-  readonly state: VersionState
+  readonly version: VersionState
   readonly parse: (slot: SeatSlot, reply: unknown) => DeepSynthesis | null
   readonly request: (slot: SeatSlot, shape: SynthesisShape, compact: boolean) => SeatRequest
 }
@@ -60,8 +60,8 @@ function minAttemptMs(budget: ChatBudget): number {
 }
 
 export async function writeSynthesis(asked: SynthesisWriteInput): Promise<SynthesisWriteResult> {
-  const { runner, budget, state } = asked
-  const notedBefore = state.diagnostics.length
+  const { runner, budget, version } = asked
+  const notedBefore = version.diagnostics.length
   let hasReply = false
   const input: SynthesisWriteInput = {
     ...asked,
@@ -71,9 +71,9 @@ export async function writeSynthesis(asked: SynthesisWriteInput): Promise<Synthe
     },
   }
   const unwritten = (): SynthesisWriteResult => ({
-    kind: hasReply || hadItsTry(state, notedBefore) ? 'unfinished' : 'failed',
+    kind: hasReply || hadItsTry(version, notedBefore) ? 'unfinished' : 'failed',
   })
-  const first = state.organizer
+  const first = version.organizer
   const second = otherSlot(first)
   const minMs = minAttemptMs(budget)
   const plan = organizerPlanOf(budget, runner.remainingMs())
@@ -84,16 +84,16 @@ export async function writeSynthesis(asked: SynthesisWriteInput): Promise<Synthe
   const leftMs = runner.remainingMs()
   if (
     leftMs >= 2 * minMs &&
-    !NOT_WORTH_RETRYING.includes(lastFailureCause(state, first, notedBefore) ?? '')
+    !NOT_WORTH_RETRYING.includes(lastFailureCause(version, first, notedBefore) ?? '')
   ) {
-    state.diagnostics.push({ code: 'organizer_retry', slot: first, detail: 'compact' })
+    version.diagnostics.push({ code: 'organizer_retry', slot: first, detail: 'compact' })
     const retryMs = Math.min(plan?.retryMs ?? Math.floor(leftMs / 2), leftMs - minMs)
     const compact = endOfWriting(first, await attempt(input, first, true, Math.max(minMs, retryMs)))
     if (compact !== null) return compact
   }
 
   if (runner.remainingMs() < minMs) return unwritten()
-  state.diagnostics.push({ code: 'organizer_switched', slot: second, detail: `from ${first}` })
+  version.diagnostics.push({ code: 'organizer_switched', slot: second, detail: `from ${first}` })
   return endOfWriting(second, await attempt(input, second, false, null)) ?? unwritten()
 }
 
@@ -110,19 +110,19 @@ export async function attempt(
   compact: boolean,
   deadlineMs: number | null,
 ): Promise<AttemptResult> {
-  const { runner, state } = input
+  const { runner, version } = input
   const cut = { code: 'organizer_attempt_cut', slot, detail: compact ? 'compact' : 'full' }
   const deadline = deadlineMs === null ? undefined : runner.deadlineAfter(deadlineMs)
   const terms = { owned: true, deadline, softCut: cut }
   const ask = (shape: SynthesisShape) =>
-    askSeat(runner, state, input.request(slot, shape, compact), (reply) => input.parse(slot, reply), terms)
-  const unusableBefore = unusableBy(state, slot)
-  const cutsBefore = cutsOf(state)
-  const degraded = compact || hasNoted(state, 'reply_shape_fallback')
+    askSeat(runner, version, input.request(slot, shape, compact), (reply) => input.parse(slot, reply), terms)
+  const unusableBefore = unusableBy(version, slot)
+  const cutsBefore = cutsOf(version)
+  const degraded = compact || hasNoted(version, 'reply_shape_fallback')
 
   let result = await ask(degraded ? 'paragraphs' : 'structure')
-  if (result === null && !degraded && unusableBy(state, slot) > unusableBefore)
+  if (result === null && !degraded && unusableBy(version, slot) > unusableBefore)
     result = await ask('paragraphs')
-  if (result === 'interrupted') return { value: null, stopped: cutsOf(state) === cutsBefore }
+  if (result === 'interrupted') return { value: null, stopped: cutsOf(version) === cutsBefore }
   return { value: result, stopped: false }
 }

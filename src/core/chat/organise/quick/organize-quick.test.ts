@@ -14,9 +14,9 @@ import { layOutQuickDefault, organizeQuick } from './organize-quick'
 import { pickDecisionSection } from './quick-assembly'
 import { groupTitle, hostDefaultPlan } from './quick-plan'
 
-function organised(reply: unknown, state = checkedVersion('quick')) {
+function organised(reply: unknown, version = checkedVersion('quick')) {
   const asked = reply === undefined ? null : { reply }
-  return { state, answer: organizeQuick(state, asked, SYNTHESIS_CONTEXT.citable) }
+  return { version, answer: organizeQuick(version, asked, SYNTHESIS_CONTEXT.citable) }
 }
 
 function layoutOf({ sections, disagreements, omitted }: QuickAnswer) {
@@ -34,7 +34,7 @@ test.each([
 ])(
   'a disputed claim always stands under the disagreements, and inline only when kept (%j)',
   (keepDisagreements, sections) => {
-    const { state, answer } = organised({
+    const { version, answer } = organised({
       sections: [
         { title: ' Cost ', claimIds: ['A.c1.v1', 'X', 'B.c1.v1'] },
         { title: 'Over 3 years', claimIds: ['A.c1.v1', 'B.c2.v1'] },
@@ -54,7 +54,7 @@ test.each([
       ['B.c1.v1'],
       ['A.c1.v1'],
     ])
-    expect(noted(state)).toEqual([
+    expect(noted(version)).toEqual([
       'organizer_unknown_claim X',
       'organizer_unknown_source S3',
       'organizer_title_dropped 12 characters',
@@ -63,29 +63,29 @@ test.each([
 )
 
 test('of two claims that say the same, the one shown carries the condition that the check put on the other', () => {
-  const state = checkedVersion('quick')
-  const [objection] = state.checked?.flatMap(({ finding }) => finding ?? []) ?? []
+  const version = checkedVersion('quick')
+  const [objection] = version.checked?.flatMap(({ finding }) => finding ?? []) ?? []
   if (!objection) throw new Error('No sample')
   const finding = { ...objection, verdict: 'conditional' as const, checkableReason: 'Only on weekdays.' }
-  state.checked = (state.checked ?? []).map((row) =>
+  version.checked = (version.checked ?? []).map((row) =>
     row.claim.claimId === 'B.c1.v1' ? { ...row, mark: 'conditional', finding, findings: [finding] } : row,
   )
   const { answer } = organised(
     { sections: [{ claimIds: ['A.c1.v1', 'A.c2.v1'] }], equivalentClaims: [{ a: 'A.c1.v1', b: 'B.c1.v1' }] },
-    state,
+    version,
   )
   expect(answer.sections[0]?.items.map(({ qualifier }) => qualifier)).toEqual(['Only on weekdays.', null])
 })
 
 test('of two claims that say the same, the one left out comes before the one named once the check contests that', () => {
-  const state = checkedVersion('quick')
+  const version = checkedVersion('quick')
   const plan = {
     sections: [{ title: 'Cost', claimIds: ['B.c2.v1'] }],
     equivalentClaims: [{ a: 'A.c2.v1', b: 'B.c2.v1' }],
   }
-  const { answer } = organised(plan, state)
+  const { answer } = organised(plan, version)
   expect(layoutOf(answer)).toEqual({ sections: ['A.c2'], disagreements: 'B.c2', omitted: 'A.c1 B.c1' })
-  expect(contentGroups({ ...state, answer }, answer)).toMatchObject([
+  expect(contentGroups({ ...version, answer }, answer)).toMatchObject([
     { rows: [{ entry: { claimId: 'A.c2.v1' } }, { entry: { claimId: 'B.c2.v1' } }] },
   ])
 })
@@ -95,14 +95,14 @@ test.each([
   ['organizer_plan_invalid', { sections: [{ claimIds: ['X'] }] }],
   [undefined, undefined],
 ])('after %s the host lays out every claim, also of a restored version', (code, reply) => {
-  const { state, answer } = organised(reply, JSON.parse(JSON.stringify(checkedVersion('quick'))))
+  const { version, answer } = organised(reply, JSON.parse(JSON.stringify(checkedVersion('quick'))))
   expect(layoutOf(answer)).toEqual({ sections: ['B.c1 A.c1 A.c2 B.c2'], disagreements: 'B.c2', omitted: '' })
   expect(answer).toMatchObject({
     planUsed: 'host_default',
     citedSourceIds: ['S1', 'M1'],
     disagreements: [{ otherFindings: [] }],
   })
-  expect(state.diagnostics.at(-1)?.code).toBe(code)
+  expect(version.diagnostics.at(-1)?.code).toBe(code)
 })
 
 test("in the host's order a disputed essential claim comes before every claim that is not essential", () => {
@@ -111,20 +111,20 @@ test("in the host's order a disputed essential claim comes before every claim th
 })
 
 test('a plan cites the evidence of what it places, and takes the accepted statements in', () => {
-  const state = checkedVersion('quick')
-  state.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
-  const { answer } = organised({ sections: [{ claimIds: ['A.c2.v1'] }] }, state)
+  const version = checkedVersion('quick')
+  version.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
+  const { answer } = organised({ sections: [{ claimIds: ['A.c2.v1'] }] }, version)
   expect(layoutOf(answer)).toMatchObject({ sections: ['A.s1', 'A.c2'], disagreements: '' })
   expect(answer.citedSourceIds).toEqual(['S1', 'M1'])
   expect(answer).not.toHaveProperty('groups')
 })
 
 test("the host's own layout for an organiser that was cut shows a statement in the place of the claim it replaced", () => {
-  const state = checkedVersion('quick')
-  state.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
-  state.checked = acceptedStatementContext(state.checked ?? [], state.sourceDecisions)
-  layOutQuickDefault(state)
-  const { answer } = state
+  const version = checkedVersion('quick')
+  version.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
+  version.checked = acceptedStatementContext(version.checked ?? [], version.sourceDecisions)
+  layOutQuickDefault(version)
+  const { answer } = version
   if (answer?.tier !== 'quick') throw new Error('no quick answer')
   expect(layoutOf(answer)).toEqual({ sections: ['A.s1 B.c1 A.c1 A.c2'], disagreements: '', omitted: '' })
   expect(answer.citedSourceIds).toContain('S1')

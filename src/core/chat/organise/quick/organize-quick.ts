@@ -13,20 +13,20 @@ export type AskedPlan = { readonly reply: unknown }
 
 /** Without a plan, or with one that is of no use, the host has an order of its own. */
 export function organizeQuick(
-  state: VersionState,
+  version: VersionState,
   asked: AskedPlan | null = null,
   citable: ReadonlySet<string> = new Set(),
 ): QuickAnswer {
-  const { snapshot, organizer, initial, crossChecks, sourceDecisions = [] } = state
+  const { snapshot, organizer, initial, crossChecks, sourceDecisions = [] } = version
   const { questionVersion } = snapshot
-  const checked = state.checked ?? []
+  const checked = version.checked ?? []
   const given =
-    asked && recorded(state, parseQuickPlan(asked.reply, organizer, questionVersion, checked, citable)).plan
+    asked && recorded(version, parseQuickPlan(asked.reply, organizer, questionVersion, checked, citable)).plan
   const plan = given
     ? withStandIns(hostQuickPlan(given, checked, citable), checked)
     : hostDefaultPlan(checked, questionVersion)
   // Conditions of the other answer's advice would only confuse whoever reads this one.
-  const preferred = leadingSlot(state) ?? plan.decisionConditionsFrom
+  const preferred = leadingSlot(version) ?? plan.decisionConditionsFrom
   const decision = pickDecisionSection(snapshot, initial, crossChecks, preferred)
   const planUsed = given ? 'organizer' : 'host_default'
   const answer = assembleQuick(plan, checked, organizer, planUsed, decision)
@@ -34,15 +34,18 @@ export function organizeQuick(
 }
 
 /** The version's reply stands, with what the pages have put right since it was laid out. */
-export function answerAs(state: VersionState, laidOut: QuickAnswer): void {
-  state.answer = applyQuickSourceStatements(laidOut, state.sourceDecisions ?? [], state.checked ?? [])
-  delete state.laidOut
+export function answerAs(version: VersionState, laidOut: QuickAnswer): void {
+  version.answer = applyQuickSourceStatements(laidOut, version.sourceDecisions ?? [], version.checked ?? [])
+  delete version.laidOut
 }
 
 /** For a version that was cut: as far as it was laid out, or else by the host's own plan. */
-export function layOutQuickDefault(state: VersionState, notice: NoticeCode = 'organizer_not_in_time'): void {
-  const { laidOut } = state
-  answerAs(state, laidOut ?? organizeQuick(state))
-  clearStop(state)
-  if (!laidOut) note(state, notice)
+export function layOutQuickDefault(
+  version: VersionState,
+  notice: NoticeCode = 'organizer_not_in_time',
+): void {
+  const { laidOut } = version
+  answerAs(version, laidOut ?? organizeQuick(version))
+  clearStop(version)
+  if (!laidOut) note(version, notice)
 }

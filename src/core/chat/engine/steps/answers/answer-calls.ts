@@ -12,59 +12,62 @@ import type { PhaseCall } from '../../../runner/phase-call'
 import { sourcesNamedByUser } from '../../../version/named-sources'
 import { latestUserMessage } from '../../../version/snapshot'
 import { previousAnswerFor } from '../../../version/version-state'
+import { citationsFor, type EngineView } from '../engine-view'
 import type { Landed } from '../landed'
 import { noteFormatFailure, replyShapeOf } from '../legacy-shape'
 import { openable } from '../openable'
-import { citationsFor, type Stage } from '../stage'
 import { parseResponse } from './response'
 
-export function answerPhaseOf(state: VersionState): AnswerPhase {
-  return latestUserMessage(state.snapshot) === null ? 'initial' : 'respond'
+export function answerPhaseOf(version: VersionState): AnswerPhase {
+  return latestUserMessage(version.snapshot) === null ? 'initial' : 'respond'
 }
 
 /** One call for each of the slots that has no answer yet. */
 export async function answerCalls(
-  stage: Stage,
-  state: VersionState,
-  only: readonly SeatSlot[] = stage.seating.slots,
+  engine: EngineView,
+  version: VersionState,
+  only: readonly SeatSlot[] = engine.seating.slots,
 ): Promise<PhaseCall<Landed>[]> {
-  const slots = only.filter((slot) => state.initial[slot] === undefined)
+  const slots = only.filter((slot) => version.initial[slot] === undefined)
   if (slots.length === 0) return []
-  const pages = await stage.registry.seatSources(state.snapshot.questionVersion, shownPages(stage, state))
-  return slots.map((slot) => answerCall(stage, state, slot, pages))
+  const pages = await engine.registry.seatSources(
+    version.snapshot.questionVersion,
+    shownPages(engine, version),
+  )
+  return slots.map((slot) => answerCall(engine, version, slot, pages))
 }
 
 /** A seat is not shown what the other one found for this version, so that the two answers stay independent. */
-function shownPages(stage: Stage, state: VersionState): SeatSourceOptions {
-  const { questionVersion } = state.snapshot
-  const named = sourcesNamedByUser(state.snapshot)
-  if (questionVersion === stage.singleRestartVersion) return { named }
-  if (answerPhaseOf(state) === 'initial') return { userSources: 'only' }
+function shownPages(engine: EngineView, version: VersionState): SeatSourceOptions {
+  const { questionVersion } = version.snapshot
+  const named = sourcesNamedByUser(version.snapshot)
+  if (questionVersion === engine.singleRestartVersion) return { named }
+  if (answerPhaseOf(version) === 'initial') return { userSources: 'only' }
   return { registeredBefore: questionVersion, userSources: 'always', named }
 }
 
 function answerCall(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   slot: SeatSlot,
   pages: readonly SeatSourceEntry[],
 ): PhaseCall<Landed> {
-  const { budget, registry } = stage
-  const { snapshot } = state
-  const version = snapshot.questionVersion
-  const phase = answerPhaseOf(state)
-  const shape = replyShapeOf(state, slot, phase)
+  const { budget, registry } = engine
+  const { snapshot } = version
+  const { questionVersion } = snapshot
+  const phase = answerPhaseOf(version)
+  const shape = replyShapeOf(version, slot, phase)
   const landed = (
     { answer, diagnostics }: { answer: FirstAnswer | null; diagnostics: Diagnostic[] },
     request: SeatRequest,
     searched: SearchedAddresses,
   ): Landed | null => {
-    state.diagnostics.push(...diagnostics)
+    version.diagnostics.push(...diagnostics)
     if (answer !== null) {
-      const candidateUrls = openable(stage, state, request, searched, answer.candidateUrls)
+      const candidateUrls = openable(engine, version, request, searched, answer.candidateUrls)
       return { kind: 'answer', answer: { ...answer, candidateUrls } }
     }
-    noteFormatFailure(stage, state, slot, 'answer', diagnostics)
+    noteFormatFailure(engine, version, slot, 'answer', diagnostics)
     return null
   }
 
@@ -76,12 +79,12 @@ function answerCall(
       phase,
       request,
       parse: (reply, _producer, searched) => {
-        const read = parseInitialAnswer(reply, slot, version, budget, citationsFor(registry, state))
+        const read = parseInitialAnswer(reply, slot, questionVersion, budget, citationsFor(registry, version))
         return landed(read, request, searched)
       },
     }
   }
-  const previous = previousAnswerFor(stage.history, slot)
+  const previous = previousAnswerFor(engine.history, slot)
   const request = respondRequest(snapshot, slot, budget, previous, message, pages, shape)
   return {
     slot,
@@ -91,13 +94,13 @@ function answerCall(
       const read = parseResponse(
         reply,
         slot,
-        version,
+        questionVersion,
         message,
         previous,
         budget,
-        citationsFor(registry, state),
+        citationsFor(registry, version),
       )
-      if (read.record !== null) state.responses.push(read.record)
+      if (read.record !== null) version.responses.push(read.record)
       return landed(read, request, searched)
     },
   }

@@ -8,34 +8,34 @@ import { SEAT_SLOTS } from '../../../../../shared/question/vocabulary'
 import { normalizeUrl } from '../../../../../shared/web-addresses'
 import type { SearchedAddresses } from '../../../../seats/chat-seat'
 import type { SeatRequest } from '../../../../seats/seat-request'
+import type { EngineView } from '../engine-view'
 import { openable } from '../openable'
 import { fetchPages } from '../pages'
-import type { Stage } from '../stage'
 import { amendEdits, editsOf } from './words'
 
 /** What a quote of the page names: its source id if it is known, else the address; null for one that may not be opened. */
 export function foundSource(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   request: SeatRequest,
   searched: SearchedAddresses,
   address: string,
 ): string | null {
-  if (!stage.registry.fetchesPages || !isAddress(address)) return null
-  return stage.registry.idOf(address) ?? openable(stage, state, request, searched, [address])[0] ?? null
+  if (!engine.registry.fetchesPages || !isAddress(address)) return null
+  return engine.registry.idOf(address) ?? openable(engine, version, request, searched, [address])[0] ?? null
 }
 
 /** Resolves when all of them have come or failed. What is there, or on its way, is not asked for again. */
-export function fetchFound(stage: Stage, state: VersionState): Promise<unknown> {
-  const addresses = foundAddresses(state)
-  if (addresses.length > 0) stage.registry.admitFound(state.snapshot.questionVersion)
-  return Promise.all(addresses.map((address) => fetchPages(stage, state, [address], { keepLate: true })))
+export function fetchFound(engine: EngineView, version: VersionState): Promise<unknown> {
+  const addresses = foundAddresses(version)
+  if (addresses.length > 0) engine.registry.admitFound(version.snapshot.questionVersion)
+  return Promise.all(addresses.map((address) => fetchPages(engine, version, [address], { keepLate: true })))
 }
 
 /** Puts the source ids in. A quote of a page that is still missing stays for a later try, or else goes. */
-export function nameFound({ registry }: Stage, state: VersionState, missing: 'keep' | 'drop'): void {
+export function nameFound({ registry }: EngineView, version: VersionState, missing: 'keep' | 'drop'): void {
   for (const judge of SEAT_SLOTS) {
-    amendEdits(state, judge, (edit) => {
+    amendEdits(version, judge, (edit) => {
       const { quote } = edit
       if (!quote || !isAddress(quote.sourceId)) return edit
       const sourceId = registry.idOf(quote.sourceId)
@@ -45,8 +45,8 @@ export function nameFound({ registry }: Stage, state: VersionState, missing: 'ke
   }
 }
 
-export function foundAddresses(state: VersionState): string[] {
-  const quotes = SEAT_SLOTS.flatMap((judge) => editsOf(state, judge).flatMap(({ quote }) => quote ?? []))
+export function foundAddresses(version: VersionState): string[] {
+  const quotes = SEAT_SLOTS.flatMap((judge) => editsOf(version, judge).flatMap(({ quote }) => quote ?? []))
   return quotes.map(({ sourceId }) => sourceId).filter(isAddress)
 }
 

@@ -17,19 +17,19 @@ export function editsOf({ crossChecks }: VersionState, judge: SeatSlot): readonl
 }
 
 export function amendEdits(
-  state: VersionState,
+  version: VersionState,
   judge: SeatSlot,
   amend: (edit: AnswerEdit, place: number) => AnswerEdit,
 ): void {
   const reviewer = otherSlot(judge)
-  const { [reviewer]: check } = state.crossChecks
-  if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
+  const { [reviewer]: check } = version.crossChecks
+  if (check?.edits) version.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
 }
 
-export function enterWords(state: VersionState, judge: SeatSlot, { ofChanges, ...final }: Words): void {
-  const { [judge]: check } = state.crossChecks
-  if (check) state.crossChecks[judge] = { ...check, ...final }
-  amendEdits(state, judge, (edit, place) => {
+export function enterWords(version: VersionState, judge: SeatSlot, { ofChanges, ...final }: Words): void {
+  const { [judge]: check } = version.crossChecks
+  if (check) version.crossChecks[judge] = { ...check, ...final }
+  amendEdits(version, judge, (edit, place) => {
     const said = hasSpoken(edit) ? undefined : ofChanges.get(place)
     if (said === undefined) return edit
     const { news, ...word } = said
@@ -40,15 +40,15 @@ export function enterWords(state: VersionState, judge: SeatSlot, { ofChanges, ..
 }
 
 /** Once the reply is laid out, nobody is asked any more. */
-export function closeWords(state: VersionState): void {
-  for (const judge of SEAT_SLOTS) amendEdits(state, judge, withWord)
+export function closeWords(version: VersionState): void {
+  for (const judge of SEAT_SLOTS) amendEdits(version, judge, withWord)
 }
 
 /** No seat is asked only about what it would put right itself. */
-export function closeSharedChanges(state: VersionState): void {
+export function closeSharedChanges(version: VersionState): void {
   for (const judge of SEAT_SLOTS) {
-    const isAlike = editsOf(state, judge).every(({ word, isByBoth }) => word !== undefined || isByBoth)
-    if (isAlike) amendEdits(state, judge, withWord)
+    const isAlike = editsOf(version, judge).every(({ word, isByBoth }) => word !== undefined || isByBoth)
+    if (isAlike) amendEdits(version, judge, withWord)
   }
 }
 

@@ -9,8 +9,8 @@ import { hasNoSupportVerdict, holdBlindVerdicts } from '../../../../../shared/ru
 import type { SeatSourceEntry } from '../../../../seats/seat-request'
 import { present } from '../../../version/version-state'
 import { foundAddresses } from '../changes/found-pages'
+import type { EngineView } from '../engine-view'
 import { pendingPages } from '../pages'
-import type { Stage } from '../stage'
 
 const pagesSeen = new WeakMap<CrossCheckRecord, boolean>()
 
@@ -27,39 +27,40 @@ export function checkSawPages(check: CrossCheckRecord): boolean | null {
 }
 
 /** Two checks that were read back from disk and are not marked yet had waited for pages, and nobody knows which. */
-export function noteWaiting(state: VersionState): void {
-  for (const check of present(state.crossChecks)) {
+export function noteWaiting(version: VersionState): void {
+  for (const check of present(version.crossChecks)) {
     if (checkSawPages(check) === null) pagesSeen.set(check, false)
   }
 }
 
 /** The reviewers who found something unsupported without a page, in a version that has or expects pages. */
-export function blindChecks(stage: Stage, state: VersionState): SeatSlot[] {
-  if (state.snapshot.tier !== 'quick' || !stage.registry.fetchesPages || !stage.isCurrent(state)) return []
-  if (!hasPages(stage, state) && pendingPages(stage, state).length === 0) return []
-  return judgedWithoutPages(state).map((check) => check.reviewer)
+export function blindChecks(engine: EngineView, version: VersionState): SeatSlot[] {
+  if (version.snapshot.tier !== 'quick' || !engine.registry.fetchesPages || !engine.isCurrent(version))
+    return []
+  if (!hasPages(engine, version) && pendingPages(engine, version).length === 0) return []
+  return judgedWithoutPages(version).map((check) => check.reviewer)
 }
 
 /** Whether there are pages that a check could be shown, beside those that only the checks have found. */
-export function hasPages({ registry }: Stage, state: VersionState): boolean {
-  const named = present(state.initial).flatMap(({ candidateUrls }) => candidateUrls)
-  const found = foundAddresses(state)
+export function hasPages({ registry }: EngineView, version: VersionState): boolean {
+  const named = present(version.initial).flatMap(({ candidateUrls }) => candidateUrls)
+  const found = foundAddresses(version)
     .filter((address) => !named.includes(address))
     .map((address) => registry.idOf(address))
   return registry.fetched().some(({ sourceId }) => !found.includes(sourceId))
 }
 
 /** Turns what was called unsupported without a page into "not checked". */
-export function holdBlindChecks(state: VersionState): void {
-  for (const check of judgedWithoutPages(state)) {
+export function holdBlindChecks(version: VersionState): void {
+  for (const check of judgedWithoutPages(version)) {
     const held = holdBlindVerdicts(check)
     pagesSeen.set(held, false)
-    state.crossChecks[check.reviewer] = held
+    version.crossChecks[check.reviewer] = held
   }
 }
 
-function judgedWithoutPages(state: VersionState): CrossCheckRecord[] {
-  return present(state.crossChecks).filter(
+function judgedWithoutPages(version: VersionState): CrossCheckRecord[] {
+  return present(version.crossChecks).filter(
     (check) => checkSawPages(check) === false && hasNoSupportVerdict(check),
   )
 }

@@ -13,10 +13,10 @@ import { ownIds } from '../../../checking/targets'
 import { crossCheckRequest } from '../../../prompts/requests/cross-check'
 import type { PhaseCall } from '../../../runner/phase-call'
 import { foundSource } from '../changes/found-pages'
+import type { EngineView } from '../engine-view'
 import type { Landed } from '../landed'
 import { noteFormatFailure } from '../legacy-shape'
 import { misquotingClaims } from '../quotes'
-import type { Stage } from '../stage'
 import { notePagesSeen } from './blind-checks'
 
 type CheckMode = 'full' | 'brief_counter_check'
@@ -28,18 +28,18 @@ export function checkMode({ initial: { A, B } }: VersionState): CheckMode {
 
 /** Null while the other seat has no answer to check. */
 export async function checkCall(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   reviewer: SeatSlot,
   pages: readonly SeatSourceEntry[],
   mode: CheckMode,
   shape?: 'legacy',
 ): Promise<PhaseCall<Landed> | null> {
-  const target = state.initial[otherSlot(reviewer)]
+  const target = version.initial[otherSlot(reviewer)]
   if (target === undefined) return null
-  const misquoting = await misquotingClaims(stage, target)
-  const request = crossCheckRequest(state.snapshot, reviewer, target, pages, stage.budget, mode, {
-    ownAnswer: state.initial[reviewer] ?? null,
+  const misquoting = await misquotingClaims(engine, target)
+  const request = crossCheckRequest(version.snapshot, reviewer, target, pages, engine.budget, mode, {
+    ownAnswer: version.initial[reviewer] ?? null,
     shape,
     misquoting,
   })
@@ -48,10 +48,10 @@ export async function checkCall(
     phase: 'cross_check',
     request,
     parse: (reply, producer, searched) => {
-      const found = (address: string) => foundSource(stage, state, request, searched, address)
-      const check = readCheck(stage, state, reviewer, target, reply, found)
+      const found = (address: string) => foundSource(engine, version, request, searched, address)
+      const check = readCheck(engine, version, reviewer, target, reply, found)
       if (check === null) return null
-      takeStatements(stage, state, reviewer, reply, producer)
+      takeStatements(engine, version, reviewer, reply, producer)
       notePagesSeen(check, pages)
       return { kind: 'check', check }
     },
@@ -59,25 +59,25 @@ export async function checkCall(
 }
 
 function readCheck(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   reviewer: SeatSlot,
   target: FirstAnswer,
   reply: unknown,
   found: (address: string) => string | null,
 ): CrossCheckRecord | null {
-  const { registry } = stage
+  const { registry } = engine
   // The reviewer's own answer may have landed while it checked.
-  const own = state.initial[reviewer]
+  const own = version.initial[reviewer]
   const { check, diagnostics } = parseCrossCheck(
     reply,
     reviewer,
     target.slot,
-    state.snapshot.questionVersion,
+    version.snapshot.questionVersion,
     target.claims,
     own === undefined ? new Set() : ownIds(own),
-    stage.budget,
-    registry.citable(state.snapshot.materials),
+    engine.budget,
+    registry.citable(version.snapshot.materials),
     {
       fetchedIds: registry.fetchedIds(),
       peerRowIds: decisionRowIds(target.decisionConditions),
@@ -85,25 +85,25 @@ function readCheck(
       found,
     },
   )
-  state.diagnostics.push(...diagnostics)
-  if (check === null) noteFormatFailure(stage, state, reviewer, 'check', diagnostics)
+  version.diagnostics.push(...diagnostics)
+  if (check === null) noteFormatFailure(engine, version, reviewer, 'check', diagnostics)
   return check
 }
 
 /** The statements of this reply take the place of the author's earlier ones. */
 function takeStatements(
-  { questionId }: Stage,
-  state: VersionState,
+  { questionId }: EngineView,
+  version: VersionState,
   author: SeatSlot,
   reply: unknown,
   producer: SeatIdentity,
 ): void {
   // Without pages no statement can hold, and one saved without its question's id would make the file unreadable.
   if (questionId === null) return
-  const { questionVersion, tier } = state.snapshot
-  const stated = parseSourceStatements(reply, questionId, questionVersion, author, tier, state.diagnostics)
-  state.sourceStatements = [
-    ...(state.sourceStatements ?? []).filter((statement) => statement.author !== author),
+  const { questionVersion, tier } = version.snapshot
+  const stated = parseSourceStatements(reply, questionId, questionVersion, author, tier, version.diagnostics)
+  version.sourceStatements = [
+    ...(version.sourceStatements ?? []).filter((statement) => statement.author !== author),
     ...stated.map((statement) => ({ ...statement, producer })),
   ]
 }

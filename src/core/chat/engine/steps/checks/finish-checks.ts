@@ -9,84 +9,84 @@ import { withGrounds } from '../../../checking/edit-reading'
 import { note } from '../../../version/version-state'
 import { fetchFound } from '../changes/found-pages'
 import { closeSharedChanges } from '../changes/words'
+import type { EngineView } from '../engine-view'
 import { historyLayOut } from '../layout'
 import { quoteChecks, withWrittenQuotes } from '../quotes'
-import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
 import { askLastWords } from './last-word'
 
 export async function recordCheck(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   check: CrossCheckRecord,
   producer: SeatIdentity,
 ): Promise<void> {
   const { reviewer, findings, sourceSupport, questionVersion } = check
-  state.crossChecks[reviewer] = check
-  void fetchFound(stage, state)
+  version.crossChecks[reviewer] = check
+  void fetchFound(engine, version)
   try {
-    await stage.registry.recordSupport(
+    await engine.registry.recordSupport(
       sourceSupport,
       (judge) => `${judge}:${producer.vendor}`,
       questionVersion,
     )
-    await finishChecks(stage, state)
-    await historyLayOut(stage, state)
+    await finishChecks(engine, version)
+    await historyLayOut(engine, version)
   } finally {
     // After the marks, and the reply of a superseded version: no other event may follow that shows them.
-    stage.tell(state, {
+    engine.tell(version, {
       type: 'cross_check_landed',
       reviewer,
       findings: findings.length,
       substantive: substantiveFindings(check),
     })
   }
-  if (state.checked === null) return
+  if (version.checked === null) return
   // The organiser may still write its plan, and a draft that is wrong stands until its author has spoken. Whoever lays the
   // answer out waits for the same promise, and meets its faults.
-  askLastWords(stage, state).catch(() => {})
+  askLastWords(engine, version).catch(() => {})
 }
 
 /** `blind` says what to do about checks that saw no page: leave them to the cross-check step, hold or keep them. */
 export async function finishChecks(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   blind: 'defer' | 'hold' | 'keep' = 'defer',
 ): Promise<void> {
-  if (state.checked !== null) return
-  if (blind === 'defer' && blindChecks(stage, state).length > 0) return
-  if (blind === 'hold') holdBlindChecks(state)
-  const { A: answerOfA, B: answerOfB } = state.initial
-  const { A: checkByA, B: checkByB } = state.crossChecks
+  if (version.checked !== null) return
+  if (blind === 'defer' && blindChecks(engine, version).length > 0) return
+  if (blind === 'hold') holdBlindChecks(version)
+  const { A: answerOfA, B: answerOfB } = version.initial
+  const { A: checkByA, B: checkByB } = version.crossChecks
   if (!answerOfA || !answerOfB || !checkByA || !checkByB) return
 
   // Before the marks: a version that is saved with them counts as checked, and never comes here again.
-  const { questionVersion } = state.snapshot
+  const { questionVersion } = version.snapshot
   const checked: CheckedClaim[] = []
   for (const entry of [...markClaims(answerOfA, checkByB), ...markClaims(answerOfB, checkByA)]) {
-    checked.push({ ...entry, claim: await withWrittenQuotes(stage, entry.claim, questionVersion) })
+    checked.push({ ...entry, claim: await withWrittenQuotes(engine, entry.claim, questionVersion) })
   }
   const claims = checked.map(({ claim }) => claim)
-  const quotes = await quoteChecks(stage, claims, questionVersion)
+  const quotes = await quoteChecks(engine, claims, questionVersion)
   // The other check's landing may have got here first.
-  if (state.checked !== null) return
+  if (version.checked !== null) return
 
   const checks = [checkByA, checkByB]
-  if (state.snapshot.tier === 'quick') {
+  if (version.snapshot.tier === 'quick') {
     const answers = { A: answerOfA, B: answerOfB }
-    state.crossChecks = {
+    version.crossChecks = {
       A: withGrounds(checkByA, checkByB, answers),
       B: withGrounds(checkByB, checkByA, answers),
     }
-    closeSharedChanges(state)
+    closeSharedChanges(version)
   }
-  state.checked = checked
-  state.conclusionChecks = {
+  version.checked = checked
+  version.conclusionChecks = {
     A: checkConclusion(answerOfA, checkByB),
     B: checkConclusion(answerOfB, checkByA),
   }
-  if (checks.some((check) => check.unjudgedEssential.length > 0)) note(state, 'essential_claims_unjudged')
-  if (checks.some((check) => (check.cappedTargets ?? []).length > 0)) note(state, 'findings_capped')
-  state.quoteChecks = quotes
-  state.sources = sourceLayers(checked, checks, quotes, stage.registry)
+  if (checks.some((check) => check.unjudgedEssential.length > 0)) note(version, 'essential_claims_unjudged')
+  if (checks.some((check) => (check.cappedTargets ?? []).length > 0)) note(version, 'findings_capped')
+  version.quoteChecks = quotes
+  version.sources = sourceLayers(checked, checks, quotes, engine.registry)
 }

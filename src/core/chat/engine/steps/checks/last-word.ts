@@ -18,9 +18,9 @@ import { lastWordRequest, proposedChange } from '../../../prompts/requests/last-
 import type { PhaseCall } from '../../../runner/phase-call'
 import { fetchFound, nameFound } from '../changes/found-pages'
 import { amendEdits, editsOf, enterWords, type Words } from '../changes/words'
+import type { EngineView } from '../engine-view'
 import { rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
-import type { Stage } from '../stage'
 
 /** Nearly every model has thought by then. The question's pictures are sent again, which takes time of its own. */
 const LONGEST_MS = 90_000
@@ -36,91 +36,95 @@ const IS_FOUND: Partial<Record<QuoteMatchStatus, boolean>> = Object.freeze({
 })
 
 /** Once in each window, whoever asks for it first. A version that gives way to a message has none of its own any more. */
-export function askLastWords(stage: Stage, state: VersionState): Promise<void> {
-  const { hearings, runner } = stage
+export function askLastWords(engine: EngineView, version: VersionState): Promise<void> {
+  const { hearings, runner } = engine
   const window = runner.windowSignal
-  const latest = hearings.get(state)
-  if (latest && (latest.window === window || !stage.isCurrent(state))) return latest.end
-  const end = hear(stage, state)
-  hearings.set(state, { window, end })
+  const latest = hearings.get(version)
+  if (latest && (latest.window === window || !engine.isCurrent(version))) return latest.end
+  const end = hear(engine, version)
+  hearings.set(version, { window, end })
   return end
 }
 
-async function hear(stage: Stage, state: VersionState): Promise<void> {
-  if (isOver(stage, state)) return
-  const { runner } = stage
-  const judges = seatsToAsk(stage, state)
-  await runner.settleOptional(state, [fetchFound(stage, state)], FOUND_WAIT_MS)
-  nameFound(stage, state, 'keep')
-  const uploadMs = Math.max(0, ...judges.map((judge) => pictureUploadMs(stage.picturesSent(judge))))
+async function hear(engine: EngineView, version: VersionState): Promise<void> {
+  if (isOver(engine, version)) return
+  const { runner } = engine
+  const judges = seatsToAsk(engine, version)
+  await runner.settleOptional(version, [fetchFound(engine, version)], FOUND_WAIT_MS)
+  nameFound(engine, version, 'keep')
+  const uploadMs = Math.max(0, ...judges.map((judge) => pictureUploadMs(engine.picturesSent(judge))))
   const deadline = runner.deadlineAfter(
     Math.min(LONGEST_MS + uploadMs, runner.remainingMs() - WINDOW_RESERVE_MS),
   )
 
   // Of both replies: what a seat quotes against the other one can bear out its own, which it is asked about too.
-  const tested = SEAT_SLOTS.map((judge) => testQuotes(stage, state, judge, deadline))
+  const tested = SEAT_SLOTS.map((judge) => testQuotes(engine, version, judge, deadline))
   const matches = (await Promise.all(tested)).flat()
-  const calls = judges.map((judge) => callTo(stage, state, judge, matches))
+  const calls = judges.map((judge) => callTo(engine, version, judge, matches))
   const enter = (judge: SeatSlot, words: Words) => {
-    enterWords(state, judge, words)
-    if (!stage.isCurrent(state)) rewriteReply(stage, state)
+    enterWords(version, judge, words)
+    if (!engine.isCurrent(version)) rewriteReply(engine, version)
   }
-  if (stage.isCurrent(state)) {
+  if (engine.isCurrent(version)) {
     // A message lets the calls finish, and their words enter the earlier answer.
-    const options = { detach: () => stage.detach(state), after: enter }
-    await runner.run(state, calls, options, { owned: false, deadline })
-  } else if (!runner.halted() || stage.detach(state)) {
+    const options = { detach: () => engine.detach(version), after: enter }
+    await runner.run(version, calls, options, { owned: false, deadline })
+  } else if (!runner.halted() || engine.detach(version)) {
     // No step waits for these seats, but whoever wrote on has read the draft.
-    for (const call of calls) runner.runAside(state, call, enter).catch(() => {})
+    for (const call of calls) runner.runAside(version, call, enter).catch(() => {})
   }
 }
 
-export function seatsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
-  if (isOver(stage, state)) return []
-  return seatsToHear(state).filter(
-    (judge) => isSeated(stage, state, judge) && editsOf(state, judge).some((edit) => !hasSpoken(edit)),
+export function seatsToAsk(engine: EngineView, version: VersionState): readonly SeatSlot[] {
+  if (isOver(engine, version)) return []
+  return seatsToHear(version).filter(
+    (judge) => isSeated(engine, version, judge) && editsOf(version, judge).some((edit) => !hasSpoken(edit)),
   )
 }
 
 /** Once its reply is there, only the seats of a superseded version still have something to say. */
-function isOver(stage: Stage, state: VersionState): boolean {
-  const { snapshot, committed, answer } = state
-  return snapshot.tier !== 'quick' || committed || (answer !== null && stage.isCurrent(state))
+function isOver(engine: EngineView, version: VersionState): boolean {
+  const { snapshot, committed, answer } = version
+  return snapshot.tier !== 'quick' || committed || (answer !== null && engine.isCurrent(version))
 }
 
 /** Whoever has taken the seat since cannot speak for the AI that sat there. */
-function isSeated(stage: Stage, state: VersionState, judge: SeatSlot): boolean {
-  return stage.voicesOf(state).authors[judge] === SEAT_VENDOR_LABELS[stage.seating.vendorOf(judge)].product
+function isSeated(engine: EngineView, version: VersionState, judge: SeatSlot): boolean {
+  return (
+    engine.voicesOf(version).authors[judge] === SEAT_VENDOR_LABELS[engine.seating.vendorOf(judge)].product
+  )
 }
 
 /** Looks up what the changes quote that the seat judges, and keeps with each quote whether it is there. */
 async function testQuotes(
-  stage: Stage,
-  state: VersionState,
+  engine: EngineView,
+  version: VersionState,
   judge: SeatSlot,
   deadline: number,
 ): Promise<readonly QuoteMatch[]> {
-  const quotes = editsOf(state, judge).flatMap(({ quote }) => quote ?? [])
-  const locate = () => locateQuotes(stage, quotes, state.snapshot.questionVersion)
-  const located = stage.isCurrent(state) ? stage.runner.optionalWork(locate, deadline) : locate()
+  const quotes = editsOf(version, judge).flatMap(({ quote }) => quote ?? [])
+  const locate = () => locateQuotes(engine, quotes, version.snapshot.questionVersion)
+  const located = engine.isCurrent(version) ? engine.runner.optionalWork(locate, deadline) : locate()
   const matches = (await located) ?? []
-  amendEdits(state, judge, (edit) => (edit.quote ? { ...edit, quote: lookedUp(edit.quote, matches) } : edit))
+  amendEdits(version, judge, (edit) =>
+    edit.quote ? { ...edit, quote: lookedUp(edit.quote, matches) } : edit,
+  )
   return matches
 }
 
 function callTo(
-  { registry, budget }: Stage,
-  state: VersionState,
+  { registry, budget }: EngineView,
+  version: VersionState,
   judge: SeatSlot,
   matches: readonly QuoteMatch[],
 ): PhaseCall<Words> {
-  const { snapshot, diagnostics } = state
-  const changes = editsOf(state, judge).flatMap((edit, place) =>
+  const { snapshot, diagnostics } = version
+  const changes = editsOf(version, judge).flatMap((edit, place) =>
     hasSpoken(edit)
       ? []
-      : proposedChange(edit, place, saidAgainst(state, judge, edit), confirmedBy(state, judge, edit)),
+      : proposedChange(edit, place, saidAgainst(version, judge, edit), confirmedBy(version, judge, edit)),
   )
-  const textOf = (slot: SeatSlot) => summaryText(writtenSummary(state, slot))
+  const textOf = (slot: SeatSlot) => summaryText(writtenSummary(version, slot))
   const request = lastWordRequest(
     snapshot,
     judge,
@@ -138,9 +142,9 @@ function callTo(
 }
 
 /** What the seat's own check has said for the old words: in the other reply it may have found them right. */
-function saidAgainst(state: VersionState, judge: SeatSlot, edit: AnswerEdit): readonly CheckFinding[] {
-  if (!edit.isOwn) return objectionsTo(state, judge, edit)
-  const { findings = [] } = state.crossChecks[judge] ?? {}
+function saidAgainst(version: VersionState, judge: SeatSlot, edit: AnswerEdit): readonly CheckFinding[] {
+  if (!edit.isOwn) return objectionsTo(version, judge, edit)
+  const { findings = [] } = version.crossChecks[judge] ?? {}
   return findings.filter(
     ({ verdict, targetClaimId }) => verdict === 'supported' && edit.claimIds?.includes(targetClaimId),
   )
@@ -153,11 +157,11 @@ function lookedUp(quote: EditQuote, matches: readonly QuoteMatch[]): EditQuote {
 }
 
 /** The claims that a change rests on and the seat found right: its reason may say where they end. */
-function confirmedBy(state: VersionState, judge: SeatSlot, { ownClaimIds = [] }: AnswerEdit): string[] {
-  const findings = state.crossChecks[judge]?.findings ?? []
+function confirmedBy(version: VersionState, judge: SeatSlot, { ownClaimIds = [] }: AnswerEdit): string[] {
+  const findings = version.crossChecks[judge]?.findings ?? []
   return findings
     .filter(({ targetClaimId, verdict }) => verdict === 'supported' && ownClaimIds.includes(targetClaimId))
-    .flatMap(({ targetClaimId }) => claimById(state, targetClaimId)?.text ?? [])
+    .flatMap(({ targetClaimId }) => claimById(version, targetClaimId)?.text ?? [])
 }
 
 function readWords(reply: unknown, judge: SeatSlot, diagnostics: Diagnostic[]): Words | null {

@@ -20,8 +20,8 @@ import {
 import { sourceConfirmRequest } from '../../../prompts/requests/sources'
 import type { PhaseCall } from '../../../runner/phase-call'
 import { present } from '../../../version/version-state'
+import type { EngineView } from '../engine-view'
 import { pendingPages } from '../pages'
-import type { Stage } from '../stage'
 import { bindSourceConfirmReply } from './bind-reply'
 import { applyDecisions, awaitsConfirmation, decideStatements, undecided } from './decide'
 import { neededStatements } from './needed'
@@ -40,37 +40,37 @@ const WINDOW_RESERVE_MS = 1_000
 
 /** One try at a version's statements. */
 type Round = {
-  readonly stage: Stage
-  readonly state: VersionState
+  readonly engine: EngineView
+  readonly version: VersionState
   readonly context: StatementCheckContext
   readonly deadline: number
 }
 
-export async function confirmSourceStatements(stage: Stage, state: VersionState): Promise<void> {
-  const { runner, questionId } = stage
-  const statements = neededStatements(state)
+export async function confirmSourceStatements(engine: EngineView, version: VersionState): Promise<void> {
+  const { runner, questionId } = engine
+  const statements = neededStatements(version)
   const window = runner.windowSignal
-  const active = () => stage.isCurrent(state) && !state.committed && !runner.halted() && !window.aborted
-  if (state.sourceConfirmationDone === true || state.snapshot.web === 'off' || questionId === null) return
+  const active = () => engine.isCurrent(version) && !version.committed && !runner.halted() && !window.aborted
+  if (version.sourceConfirmationDone === true || version.snapshot.web === 'off' || questionId === null) return
   if (statements.length === 0 || !active()) return
 
-  state.sourceBaseChecked ??= state.checked ?? []
-  await runner.settleOptional(state, pendingPages(stage, state), PAGES_WAIT_MS)
-  const { leastLeft, longest } = TIMES[state.snapshot.tier === 'quick' ? 'quick' : 'deep']
+  version.sourceBaseChecked ??= version.checked ?? []
+  await runner.settleOptional(version, pendingPages(engine, version), PAGES_WAIT_MS)
+  const { leastLeft, longest } = TIMES[version.snapshot.tier === 'quick' ? 'quick' : 'deep']
   if (!active() || runner.remainingMs() < leastLeft)
-    return giveUp(state, statements, 'insufficient optional window')
+    return giveUp(version, statements, 'insufficient optional window')
 
   const round: Round = {
-    stage,
-    state,
+    engine,
+    version,
     deadline: runner.deadlineAfter(Math.min(longest, runner.remainingMs() - WINDOW_RESERVE_MS)),
     context: {
       questionId,
-      questionVersion: state.snapshot.questionVersion,
-      web: state.snapshot.web,
-      checked: state.sourceBaseChecked,
-      crossChecks: present(state.crossChecks),
-      registry: stage.registry,
+      questionVersion: version.snapshot.questionVersion,
+      web: version.snapshot.web,
+      checked: version.sourceBaseChecked,
+      crossChecks: present(version.crossChecks),
+      registry: engine.registry,
       active,
     },
   }
@@ -79,23 +79,23 @@ export async function confirmSourceStatements(stage: Stage, state: VersionState)
   const eligible = (tested ?? []).filter(awaitsConfirmation)
   const pages = await quotedPages(round, eligible)
   if (tested === null || pages === null || !holds(round))
-    return giveUp(state, statements, 'source preflight soft deadline')
+    return giveUp(version, statements, 'source preflight soft deadline')
 
   const confirmations = await askConfirmers(round, eligible, pages)
   if (!active()) return
   const decisions = decideStatements(tested, confirmations, round.deadline)
-  applyDecisions(state, decisions)
+  applyDecisions(version, decisions)
   await recordSupport(round, decisions)
 }
 
-function holds({ stage, context, deadline }: Round): boolean {
-  return context.active() && stage.now() <= deadline
+function holds({ engine, context, deadline }: Round): boolean {
+  return context.active() && engine.now() <= deadline
 }
 
-function giveUp(state: VersionState, statements: readonly SourceStatement[], detail: string): void {
+function giveUp(version: VersionState, statements: readonly SourceStatement[], detail: string): void {
   // The checked claims rest on what an earlier window decided, so those decisions stay.
-  state.sourceDecisions ??= statements.map(undecided)
-  state.diagnostics.push({ code: 'source_confirm_missing', slot: null, detail })
+  version.sourceDecisions ??= statements.map(undecided)
+  version.diagnostics.push({ code: 'source_confirm_missing', slot: null, detail })
 }
 
 /** The host's own tests of each statement; null when the round ended first. */
@@ -113,7 +113,7 @@ async function preflight(
 
 /** The deep tier shows the confirmers whole pages, the quick tier the quoted passages. Null when they come too late. */
 async function quotedPages(
-  { stage: { registry, runner }, state: { snapshot }, deadline }: Round,
+  { engine: { registry, runner }, version: { snapshot }, deadline }: Round,
   eligible: readonly StatementDecision[],
 ): Promise<SeatSourceEntry[] | null> {
   if (snapshot.tier === 'quick') return registry.statementExcerptSources(eligible, snapshot.questionVersion)
@@ -125,15 +125,15 @@ async function quotedPages(
 
 /** The confirmations that came in time. The version keeps the late ones too, for the record. */
 async function askConfirmers(
-  { stage, state, context, deadline }: Round,
+  { engine, version, context, deadline }: Round,
   eligible: readonly StatementDecision[],
   pages: readonly SeatSourceEntry[],
 ): Promise<StatementConfirmation[]> {
   const { questionId, questionVersion, checked } = context
-  const { budget, registry } = stage
+  const { budget, registry } = engine
   const statements = eligible.map((decision) => decision.statement)
   const keep = (confirmations: readonly StatementConfirmation[]) => {
-    state.sourceConfirmations = [...(state.sourceConfirmations ?? []), ...confirmations]
+    version.sourceConfirmations = [...(version.sourceConfirmations ?? []), ...confirmations]
   }
 
   const calls = SEAT_SLOTS.flatMap((slot): PhaseCall<StatementConfirmation[]>[] => {
@@ -149,14 +149,14 @@ async function askConfirmers(
         questionId,
         questionVersion,
         at,
-        state.diagnostics,
+        version.diagnostics,
       ).map((confirmation) => ({ ...confirmation, producer }))
     return [
       {
         slot,
         phase: 'source_confirm',
         request: sourceConfirmRequest(
-          state.snapshot,
+          version.snapshot,
           slot,
           statements,
           pages,
@@ -164,12 +164,12 @@ async function askConfirmers(
           registry.fenceNonce,
           checked,
         ),
-        parse: (reply, producer) => bind(reply, stage.now(), producer),
+        parse: (reply, producer) => bind(reply, engine.now(), producer),
         onLate: (reply, receivedAt, producer) => keep(bind(reply, receivedAt, producer)),
       },
     ]
   })
-  const { results } = await stage.runner.run(state, calls, {}, { owned: false, deadline })
+  const { results } = await engine.runner.run(version, calls, {}, { owned: false, deadline })
   const inTime = present(results).flat()
   keep(inTime)
   return inTime
@@ -177,19 +177,19 @@ async function askConfirmers(
 
 /** Keeps the confirmers' judgements with the pages, for as long as the window lasts. */
 async function recordSupport(
-  { stage, state, context }: Round,
+  { engine, version, context }: Round,
   decisions: readonly StatementDecision[],
 ): Promise<void> {
-  const { runner, seating } = stage
+  const { runner, seating } = engine
   const judgeName = (slot: SeatSlot) => `${slot}:${seating.vendorOf(slot)}`
   const finished = await runner.optionalWork(
     () =>
-      recordStatementSupportWithDiagnostics(decisions, context, judgeName, state.diagnostics).then(
+      recordStatementSupportWithDiagnostics(decisions, context, judgeName, version.diagnostics).then(
         () => true,
       ),
     runner.deadlineAfter(runner.remainingMs()),
   )
   if (finished || decisions.every((decision) => decision.reason !== null)) return
   const detail = 'accepted source support persistence unfinished at window close'
-  state.diagnostics.push({ code: 'source_ledger_failed', slot: null, detail })
+  version.diagnostics.push({ code: 'source_ledger_failed', slot: null, detail })
 }

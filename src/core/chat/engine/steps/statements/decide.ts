@@ -47,15 +47,15 @@ function refusalOf(
 }
 
 /** Stores the decisions, and makes checked claims of the accepted statements. */
-export function applyDecisions(state: VersionState, decisions: readonly StatementDecision[]): void {
-  state.sourceDecisions = decisions
+export function applyDecisions(version: VersionState, decisions: readonly StatementDecision[]): void {
+  version.sourceDecisions = decisions
   for (const { statement, reason } of decisions) {
     if (reason === null) continue
     const detail = `${statement.statementId}: ${reason}`
-    state.diagnostics.push({ code: 'source_statement_rejected', slot: statement.author, detail })
+    version.diagnostics.push({ code: 'source_statement_rejected', slot: statement.author, detail })
   }
-  const checked = acceptedStatementContext(state.sourceBaseChecked ?? [], decisions)
-  if (JSON.stringify(checked) !== JSON.stringify(state.checked)) invalidateSynthesisInputs(state)
-  state.checked = checked
-  state.sourceConfirmationDone = !decisions.some(awaitsConfirmation)
+  const checked = acceptedStatementContext(version.sourceBaseChecked ?? [], decisions)
+  if (JSON.stringify(checked) !== JSON.stringify(version.checked)) invalidateSynthesisInputs(version)
+  version.checked = checked
+  version.sourceConfirmationDone = !decisions.some(awaitsConfirmation)
 }

@@ -9,12 +9,12 @@ import { present } from '../../../version/version-state'
  * A quick reply is there when its statements are confirmed, and waits for them. So none is confirmed in the place of a
  * claim that is not in the reply, or that its author is asked about already, since a change of the reply names it.
  */
-export function neededStatements(state: VersionState): readonly SourceStatement[] {
-  const statements = state.sourceStatements ?? []
-  if (state.snapshot.tier !== 'quick' || statements.length === 0) return statements
-  const settled = settledTargets(state)
-  const read = leadingReplies(state).map(({ slot }) => slot)
-  const changed = present(state.crossChecks)
+export function neededStatements(version: VersionState): readonly SourceStatement[] {
+  const statements = version.sourceStatements ?? []
+  if (version.snapshot.tier !== 'quick' || statements.length === 0) return statements
+  const settled = settledTargets(version)
+  const read = leadingReplies(version).map(({ slot }) => slot)
+  const changed = present(version.crossChecks)
     .flatMap(({ edits = [] }) => edits)
     .flatMap(({ claimIds = [] }) => claimIds)
   return statements.filter(

@@ -12,7 +12,7 @@ import type { Sleep } from '../../runner/waiting'
 import type { Voices } from '../../version/voices'
 import type { Seating } from '../seating'
 
-export interface Stage {
+export interface EngineView {
   readonly runner: PhaseRunner
   readonly registry: SourceRegistry
   readonly budget: ChatBudget
@@ -38,20 +38,20 @@ export interface Stage {
   readonly now: () => number
   readonly sleep: Sleep
   /** Tells that this happened to the version just now. */
-  tell(state: VersionState, event: EventBody): void
+  tell(version: VersionState, event: EventBody): void
   /** The names of the models that have spoken in the version. */
-  voicesOf(state: VersionState): Voices
+  voicesOf(version: VersionState): Voices
   /** Whether no user message came after the version's. */
-  isCurrent(state: VersionState): boolean
+  isCurrent(version: VersionState): boolean
   /** Whether the version's running calls may be left to finish while the next version opens. */
-  detach(state: VersionState): boolean
+  detach(version: VersionState): boolean
 }
 
-export function citationsFor(registry: SourceRegistry, state: VersionState): CitationContext {
+export function citationsFor(registry: SourceRegistry, version: VersionState): CitationContext {
   return {
-    citable: registry.citable(state.snapshot.materials),
+    citable: registry.citable(version.snapshot.materials),
     registeredIds: registry.registeredIds(),
     isFetchedUrl: (address) => registry.isFetchedUrl(address),
-    userText: userTextOf(state.snapshot),
+    userText: userTextOf(version.snapshot),
   }
 }
