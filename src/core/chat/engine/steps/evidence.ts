@@ -13,7 +13,7 @@ import { EVIDENCE_URLS_MAX, type EvidenceTarget, evidenceRequest } from '../../p
 import type { PhaseCall, StepResult } from '../../runner/phase-call'
 import { present } from '../../version/version-state'
 import type { EngineView } from './engine-view'
-import { openable } from './openable'
+import { allowedAddresses } from './leak-guard'
 import { registerPages } from './pages'
 
 const EVIDENCE_TARGETS_MAX = 8
@@ -51,7 +51,7 @@ export async function evidenceStep(engine: EngineView, version: VersionState): P
           if (proposal === null) return null
           return {
             ...proposal,
-            candidateUrls: openable(engine, version, request, searched, proposal.candidateUrls),
+            candidateUrls: allowedAddresses(engine, version, request, searched, proposal.candidateUrls),
           }
         },
       }

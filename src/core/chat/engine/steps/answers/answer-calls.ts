@@ -14,8 +14,8 @@ import { latestUserMessage } from '../../../version/snapshot'
 import { previousAnswerFor } from '../../../version/version-state'
 import { citationsFor, type EngineView } from '../engine-view'
 import type { Landed } from '../landed'
+import { allowedAddresses } from '../leak-guard'
 import { noteFormatFailure, replyShapeOf } from '../legacy-shape'
-import { openable } from '../openable'
 import { parseResponse } from './response'
 
 export function answerPhaseOf(version: VersionState): AnswerPhase {
@@ -64,7 +64,7 @@ function answerCall(
   ): Landed | null => {
     version.diagnostics.push(...diagnostics)
     if (answer !== null) {
-      const candidateUrls = openable(engine, version, request, searched, answer.candidateUrls)
+      const candidateUrls = allowedAddresses(engine, version, request, searched, answer.candidateUrls)
       return { kind: 'answer', answer: { ...answer, candidateUrls } }
     }
     noteFormatFailure(engine, version, slot, 'answer', diagnostics)

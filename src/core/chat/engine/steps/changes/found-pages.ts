@@ -9,7 +9,7 @@ import { normalizeUrl } from '../../../../../shared/web-addresses'
 import type { SearchedAddresses } from '../../../../seats/chat-seat'
 import type { SeatRequest } from '../../../../seats/seat-request'
 import type { EngineView } from '../engine-view'
-import { openable } from '../openable'
+import { allowedAddresses } from '../leak-guard'
 import { fetchPages } from '../pages'
 import { amendEdits, editsOf } from './words'
 
@@ -22,7 +22,11 @@ export function foundSource(
   address: string,
 ): string | null {
   if (!engine.registry.fetchesPages || !isAddress(address)) return null
-  return engine.registry.idOf(address) ?? openable(engine, version, request, searched, [address])[0] ?? null
+  return (
+    engine.registry.idOf(address) ??
+    allowedAddresses(engine, version, request, searched, [address])[0] ??
+    null
+  )
 }
 
 /** Resolves when all of them have come or failed. What is there, or on its way, is not asked for again. */

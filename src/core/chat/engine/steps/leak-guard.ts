@@ -33,7 +33,7 @@ type Earlier = {
 }
 
 /** Notes on the version what is left out. Of the rest, what the user did not write comes back cleaned: a tracking parameter can carry text too. */
-export function openable(
+export function allowedAddresses(
   earlier: Earlier,
   version: Pick<VersionState, 'diagnostics'>,
   request: SeatRequest,

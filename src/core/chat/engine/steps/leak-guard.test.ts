@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { seatRequest } from '../../../../../test/support/questions/seat-request'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SeatRequest } from '../../../seats/seat-request'
-import { openable } from './openable'
+import { allowedAddresses } from './leak-guard'
 
 const CARRIER = 'https://rates.example.com/next?d=84000'
 const FOUND = 'https://found.example.com/'
@@ -31,7 +31,7 @@ function open(
     runner: { hasReadWeb: () => hasReadWeb },
   }
   const asked = seatRequest(request, { question, materials, userFacts: facts })
-  const opened = openable(earlier, { diagnostics }, asked, searched ?? null, addresses)
+  const opened = allowedAddresses(earlier, { diagnostics }, asked, searched ?? null, addresses)
   return { opened, refused: diagnostics.map(({ detail }) => detail) }
 }
 
