@@ -30,7 +30,7 @@ export type PhaseGroup<Value> = {
 }
 
 /** Takes a value the moment it arrives. The group waits for it, and notes what it throws. */
-export type Landing<Value> = (
+export type OnReply<Value> = (
   slot: SeatSlot,
   value: Value,
   group: PhaseGroup<Value>,
@@ -38,7 +38,7 @@ export type Landing<Value> = (
 ) => void | Promise<void>
 
 export type PhaseRunOptions<Value> = {
-  readonly after?: Landing<Value>
+  readonly after?: OnReply<Value>
   /** Whether the group may be left to finish by itself while the next version opens. */
   readonly detach?: () => boolean
 }

@@ -11,7 +11,7 @@ import { hardCapOf } from './budget'
 import { CallGroup, type GroupRunner } from './call-group'
 import type {
   GroupTerms,
-  Landing,
+  OnReply,
   PhaseCall,
   PhaseRunnerDeps,
   PhaseRunOptions,
@@ -127,7 +127,7 @@ export class PhaseRunner {
   async run<Value>(
     version: VersionState,
     calls: readonly PhaseCall<Value>[],
-    options: PhaseRunOptions<Value> | Landing<Value> = {},
+    options: PhaseRunOptions<Value> | OnReply<Value> = {},
     given: GroupTerms = { owned: true },
   ): Promise<PhaseRunResult<Value>> {
     const [first] = calls
@@ -157,7 +157,7 @@ export class PhaseRunner {
   async runAside<Value>(
     version: VersionState,
     call: PhaseCall<Value>,
-    after?: Landing<Value>,
+    after?: OnReply<Value>,
   ): Promise<Value | null> {
     const runner = { ...this.#runnerFor(version), halted: this.#deps.stopped }
     const group = new CallGroup<Value>(runner, version, { detach: () => true, ...(after && { after }) })

@@ -5,14 +5,14 @@ import { lastFailureCause } from '../../organise/deep/version-memory'
 import type { PhaseCall, StepResult } from '../../runner/phase-call'
 import { sourcesNamedIn } from '../../version/named-sources'
 import { present } from '../../version/version-state'
-import { runLanding } from './answers/first-answers'
+import type { AnswerOrCheck } from './answer-or-check'
+import { runCalls } from './answers/first-answers'
 import { OWN_SOURCES_WAIT_MS } from './answers/landing'
 import { blindChecks, hasPages, noteWaiting } from './checks/blind-checks'
 import { checkCall, checkMode } from './checks/check-call'
 import { finishChecks } from './checks/finish-checks'
 import { askLastWords } from './checks/last-word'
 import type { EngineView } from './engine-view'
-import type { Landed } from './landed'
 import { replyShapeOf, takeFormatFailures } from './legacy-shape'
 import { pendingPages } from './pages'
 
@@ -42,7 +42,7 @@ export async function crossCheckStep(engine: EngineView, version: VersionState):
   if (isAskedAgain) {
     // What the old ones say of a draft is read until the new ones are in.
     const calls = await checksBy(engine, version, blind)
-    if ((await runLanding(engine, version, calls)).interrupted) return 'interrupted'
+    if ((await runCalls(engine, version, calls)).interrupted) return 'interrupted'
   }
   await finishChecks(engine, version, isAskedAgain ? 'hold' : 'keep')
   return 'done'
@@ -52,7 +52,7 @@ async function askMissingChecks(engine: EngineView, version: VersionState): Prom
   const fallBack = () =>
     version.snapshot.tier === 'deep' ? takeFormatFailures(engine, version, 'check', 'cross_check') : []
   const ask = async (reviewers: readonly SeatSlot[]) =>
-    runLanding(engine, version, await missingChecks(engine, version, reviewers))
+    runCalls(engine, version, await missingChecks(engine, version, reviewers))
 
   // For a reply that was unusable in the first step, the first round here is the retry already.
   fallBack()
@@ -65,7 +65,7 @@ export function missingChecks(
   engine: EngineView,
   version: VersionState,
   reviewers: readonly SeatSlot[],
-): Promise<PhaseCall<Landed>[]> {
+): Promise<PhaseCall<AnswerOrCheck>[]> {
   return checksBy(engine, version, withoutCheck(version, reviewers))
 }
 
@@ -73,7 +73,7 @@ async function checksBy(
   engine: EngineView,
   version: VersionState,
   reviewers: readonly SeatSlot[],
-): Promise<PhaseCall<Landed>[]> {
+): Promise<PhaseCall<AnswerOrCheck>[]> {
   const asked = reviewers.filter((slot) => !hasDeclined(engine, version, slot))
   if (asked.length === 0) return []
   const named = sourcesNamedIn(version)

@@ -45,7 +45,7 @@ async function finishDraft(engine: EngineView, version: VersionState): Promise<v
     const calls = await missingChecks(engine, version, SEAT_SLOTS)
     await Promise.all(
       calls.map((call) =>
-        runner.runAside(version, call, (...landed) => onStageLanding(engine, version, ...landed)),
+        runner.runAside(version, call, (...reply) => onStageLanding(engine, version, ...reply)),
       ),
     )
     // Both may have been in before, and waited for pages that come no more.

@@ -12,8 +12,8 @@ import type { PhaseCall } from '../../../runner/phase-call'
 import { sourcesNamedByUser } from '../../../version/named-sources'
 import { latestUserMessage } from '../../../version/snapshot'
 import { previousAnswerFor } from '../../../version/version-state'
+import type { AnswerOrCheck } from '../answer-or-check'
 import { citationsFor, type EngineView } from '../engine-view'
-import type { Landed } from '../landed'
 import { allowedAddresses } from '../leak-guard'
 import { noteFormatFailure, replyShapeOf } from '../legacy-shape'
 import { parseResponse } from './response'
@@ -27,7 +27,7 @@ export async function answerCalls(
   engine: EngineView,
   version: VersionState,
   only: readonly SeatSlot[] = engine.seating.slots,
-): Promise<PhaseCall<Landed>[]> {
+): Promise<PhaseCall<AnswerOrCheck>[]> {
   const slots = only.filter((slot) => version.initial[slot] === undefined)
   if (slots.length === 0) return []
   const pages = await engine.registry.seatSources(
@@ -51,17 +51,17 @@ function answerCall(
   version: VersionState,
   slot: SeatSlot,
   pages: readonly SeatSourceEntry[],
-): PhaseCall<Landed> {
+): PhaseCall<AnswerOrCheck> {
   const { budget, registry } = engine
   const { snapshot } = version
   const { questionVersion } = snapshot
   const phase = answerPhaseOf(version)
   const shape = replyShapeOf(version, slot, phase)
-  const landed = (
+  const answerFrom = (
     { answer, diagnostics }: { answer: FirstAnswer | null; diagnostics: Diagnostic[] },
     request: SeatRequest,
     searched: SearchedAddresses,
-  ): Landed | null => {
+  ): AnswerOrCheck | null => {
     version.diagnostics.push(...diagnostics)
     if (answer !== null) {
       const candidateUrls = allowedAddresses(engine, version, request, searched, answer.candidateUrls)
@@ -80,7 +80,7 @@ function answerCall(
       request,
       parse: (reply, _producer, searched) => {
         const read = parseInitialAnswer(reply, slot, questionVersion, budget, citationsFor(registry, version))
-        return landed(read, request, searched)
+        return answerFrom(read, request, searched)
       },
     }
   }
@@ -101,7 +101,7 @@ function answerCall(
         citationsFor(registry, version),
       )
       if (read.record !== null) version.responses.push(read.record)
-      return landed(read, request, searched)
+      return answerFrom(read, request, searched)
     },
   }
 }

@@ -2,8 +2,8 @@
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { PhaseCall, StepResult } from '../../../runner/phase-call'
 import { present } from '../../../version/version-state'
+import type { AnswerOrCheck } from '../answer-or-check'
 import type { EngineView } from '../engine-view'
-import type { Landed } from '../landed'
 import { takeFormatFailures } from '../legacy-shape'
 import { isWritten, registerPages, registerUserUrls } from '../pages'
 import { answerCalls, answerPhaseOf } from './answer-calls'
@@ -17,18 +17,22 @@ export async function firstAnswers(engine: EngineView, version: VersionState): P
     sumUpResponses(engine, version)
     return 'done'
   }
-  if ((await runLanding(engine, version, calls)).interrupted) return 'interrupted'
+  if ((await runCalls(engine, version, calls)).interrupted) return 'interrupted'
 
   if (version.snapshot.tier !== 'quick') {
     const retried = takeFormatFailures(engine, version, 'answer', answerPhaseOf(version))
     const retries = await answerCalls(engine, version, retried)
-    if ((await runLanding(engine, version, retries)).interrupted) return 'interrupted'
+    if ((await runCalls(engine, version, retries)).interrupted) return 'interrupted'
   }
   return engine.seating.slots.every((slot) => version.initial[slot] !== undefined) ? 'done' : 'failed'
 }
 
 /** Runs calls whose values land in the version as they arrive. */
-export function runLanding(engine: EngineView, version: VersionState, calls: readonly PhaseCall<Landed>[]) {
+export function runCalls(
+  engine: EngineView,
+  version: VersionState,
+  calls: readonly PhaseCall<AnswerOrCheck>[],
+) {
   return engine.runner.run(version, calls, {
     after: (slot, value, group, producer) => onStageLanding(engine, version, slot, value, group, producer),
     detach: () => engine.detach(version),

@@ -12,9 +12,9 @@ import { parseCrossCheck } from '../../../checking/check-reading'
 import { ownIds } from '../../../checking/targets'
 import { crossCheckRequest } from '../../../prompts/requests/cross-check'
 import type { PhaseCall } from '../../../runner/phase-call'
+import type { AnswerOrCheck } from '../answer-or-check'
 import { foundSource } from '../changes/found-pages'
 import type { EngineView } from '../engine-view'
-import type { Landed } from '../landed'
 import { noteFormatFailure } from '../legacy-shape'
 import { misquotingClaims } from '../quotes'
 import { notePagesSeen } from './blind-checks'
@@ -34,7 +34,7 @@ export async function checkCall(
   pages: readonly SeatSourceEntry[],
   mode: CheckMode,
   shape?: 'legacy',
-): Promise<PhaseCall<Landed> | null> {
+): Promise<PhaseCall<AnswerOrCheck> | null> {
   const target = version.initial[otherSlot(reviewer)]
   if (target === undefined) return null
   const misquoting = await misquotingClaims(engine, target)
