@@ -49,7 +49,7 @@ export type GroupTerms = {
    * The version needs the group, so the window's end and the spend limits stop the version with it. Any other group is cut
    * by a message, unless it may finish by itself, and no limit stops the version.
    */
-  readonly owned: boolean
+  readonly isNeeded: boolean
   /** Of its own, in milliseconds since the epoch. */
   readonly deadline?: number
   /** Noted when that falls before the window's cap. */

@@ -90,9 +90,9 @@ test('an answer that arrived while the machine slept past the cap is read', asyn
 
 const softCut = { code: 'own_deadline', slot: null, detail: '' }
 test.each([
-  { deadline: CAP - 1, owned: true, softCut, stoppedBy: undefined, noted: ['own_deadline'] },
-  { deadline: CAP + 1, owned: true, softCut, stoppedBy: 'boundary', noted: [] },
-  { deadline: CAP + 1, owned: false, stoppedBy: undefined, noted: ['source_confirm_soft_deadline'] },
+  { deadline: CAP - 1, isNeeded: true, softCut, stoppedBy: undefined, noted: ['own_deadline'] },
+  { deadline: CAP + 1, isNeeded: true, softCut, stoppedBy: 'boundary', noted: [] },
+  { deadline: CAP + 1, isNeeded: false, stoppedBy: undefined, noted: ['source_confirm_soft_deadline'] },
 ])(
   'a group with $deadline ms of its own leaves $stoppedBy and $noted',
   async ({ deadline, stoppedBy, noted, ...terms }) => {
@@ -111,7 +111,7 @@ test('nothing starts at a limit, and only a group that the version needs holds i
     ({ slot: 'A', kind: 'usd', spent: 1, cap: 2, next: 2, metering: 'unavailable' }) as const
   const { runner, version, call, rows } = runnerWith({ limitHit })
   expect((await runner.run(version, [])).interrupted).toBe(false)
-  expect((await runner.run(version, [call], {}, { owned: false })).interrupted).toBe(true)
+  expect((await runner.run(version, [call], {}, { isNeeded: false })).interrupted).toBe(true)
   expect(version.stoppedIn).toBeNull()
   await runner.run(version, [call])
   expect(version.spendHold).toEqual({

@@ -105,9 +105,9 @@ export class PhaseRunner {
   interrupt(mode: InterjectionMode): void {
     const isHard = mode === 'hard'
     this.#window.abort()
-    for (const [group, { owned }] of this.#inflight) {
+    for (const [group, { isNeeded }] of this.#inflight) {
       group.detachWhenAllowed()
-      if (!group.isDetached && (isHard || !owned)) this.#cut(group)
+      if (!group.isDetached && (isHard || !isNeeded)) this.#cut(group)
     }
     for (const [group, { isNeeded }] of this.#detached) if (isHard && !isNeeded) this.#cut(group)
   }
@@ -128,7 +128,7 @@ export class PhaseRunner {
     version: VersionState,
     calls: readonly PhaseCall<Value>[],
     options: PhaseRunOptions<Value> | OnReply<Value> = {},
-    given: GroupTerms = { owned: true },
+    given: GroupTerms = { isNeeded: true },
   ): Promise<PhaseRunResult<Value>> {
     const [first] = calls
     if (first === undefined) return { results: {}, interrupted: false }
@@ -255,20 +255,20 @@ export class PhaseRunner {
 
   /** Whether a group may start. When it may not, the version is told why. */
   #admit(version: VersionState, terms: Terms): boolean {
-    const { owned, firstPhase } = terms
+    const { isNeeded, firstPhase } = terms
     if (this.#deps.interjected()) return false
     if (this.#deps.stopped()) {
       this.userStop(version, firstPhase)
       return false
     }
     if (this.#timeLeft(terms) <= 0) {
-      if (owned) this.#noteDeadline(version, terms, firstPhase)
+      if (isNeeded) this.#noteDeadline(version, terms, firstPhase)
       return false
     }
     const limit = this.#deps.limitHit?.(version) ?? null
     if (limit === null) return true
-    if (owned && limit.kind === 'usd') this.spendStop(version, firstPhase, limit)
-    else if (owned) this.boundary(version, firstPhase)
+    if (isNeeded && limit.kind === 'usd') this.spendStop(version, firstPhase, limit)
+    else if (isNeeded) this.boundary(version, firstPhase)
     return false
   }
 
@@ -305,7 +305,7 @@ export class PhaseRunner {
     // A timer may fire a millisecond before the clock shows its time, so the two ends are compared as well.
     const windowEnd = this.#windowStartedAt + hardCapOf(this.#deps.budget)
     const isWindowOver = windowEnd <= Math.max(deadline, this.#deps.now())
-    if (terms.owned && isWindowOver) this.boundary(version, phase)
+    if (terms.isNeeded && isWindowOver) this.boundary(version, phase)
     else version.diagnostics.push({ ...softCut })
   }
 

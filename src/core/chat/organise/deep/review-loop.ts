@@ -147,7 +147,7 @@ async function ask<Value extends object>(
 ): Promise<Value | null | 'interrupted'> {
   if (synthesis.revision?.kept === undefined) return askSeat(runner, version, request, parse)
   const result = await askSeat(runner, version, request, parse, {
-    owned: false,
+    isNeeded: false,
     deadline: runner.deadlineAfter(SECOND_LOOK_MS),
   })
   return result === 'interrupted' && version.stoppedBy !== 'user' ? null : result

@@ -113,7 +113,7 @@ export async function attempt(
   const { runner, version } = input
   const cut = { code: 'organizer_attempt_cut', slot, detail: compact ? 'compact' : 'full' }
   const deadline = deadlineMs === null ? undefined : runner.deadlineAfter(deadlineMs)
-  const terms = { owned: true, deadline, softCut: cut }
+  const terms = { isNeeded: true, deadline, softCut: cut }
   const ask = (shape: SynthesisShape) =>
     askSeat(runner, version, input.request(slot, shape, compact), (reply) => input.parse(slot, reply), terms)
   const unusableBefore = unusableBy(version, slot)

@@ -68,7 +68,7 @@ async function hear(engine: EngineView, version: VersionState): Promise<void> {
   if (engine.isCurrent(version)) {
     // A message lets the calls finish, and their words enter the earlier answer.
     const options = { detach: () => engine.detach(version), after: enter }
-    await runner.run(version, calls, options, { owned: false, deadline })
+    await runner.run(version, calls, options, { isNeeded: false, deadline })
   } else if (!runner.halted() || engine.detach(version)) {
     // No step waits for these seats, but whoever wrote on has read the draft.
     for (const call of calls) runner.runAside(version, call, enter).catch(() => {})

@@ -169,7 +169,7 @@ async function askConfirmers(
       },
     ]
   })
-  const { results } = await engine.runner.run(version, calls, {}, { owned: false, deadline })
+  const { results } = await engine.runner.run(version, calls, {}, { isNeeded: false, deadline })
   const inTime = present(results).flat()
   keep(inTime)
   return inTime
