@@ -79,7 +79,7 @@ function quoteIn({ sourceId: named, text }: EditQuote, { citable, found }: EditS
  * The check with the claims that its corrections are about, where its model has named none: the one that says the words
  * that go, if it calls that wrong, and of its own the one that says the new words, if the rival check calls that wrong.
  */
-export function withGrounds(
+export function reconciledCheck(
   check: CrossCheckRecord,
   rival: CrossCheckRecord,
   answers: Readonly<Record<SeatSlot, FirstAnswer>>,

@@ -5,7 +5,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import { substantiveFindings } from '../../../../../shared/rules/verdicts/check-verdicts'
 import { checkConclusion, markClaims } from '../../../../../shared/rules/verdicts/claim-marks'
 import { sourceLayers } from '../../../answer/sources/source-layers'
-import { withGrounds } from '../../../checking/edit-reading'
+import { reconciledCheck } from '../../../checking/edit-reading'
 import { note } from '../../../version/version-state'
 import { fetchFound } from '../changes/found-pages'
 import { closeSharedChanges } from '../changes/words'
@@ -75,8 +75,8 @@ export async function finishChecks(
   if (version.snapshot.tier === 'quick') {
     const answers = { A: answerOfA, B: answerOfB }
     version.crossChecks = {
-      A: withGrounds(checkByA, checkByB, answers),
-      B: withGrounds(checkByB, checkByA, answers),
+      A: reconciledCheck(checkByA, checkByB, answers),
+      B: reconciledCheck(checkByB, checkByA, answers),
     }
     closeSharedChanges(version)
   }
