@@ -51,7 +51,7 @@ export function parseEdits(
           }
           return { ...edit, ...ids, quote, ...(ownPassage && { ownPassage }) }
         }
-        // Whoever corrects itself may name the corrected claims as its own ones.
+        // A seat that corrects its own answer may name the corrected claims as its own ones.
         const both = [...claimIds, ...ownClaimIds]
         const ids = {
           claimIds: both.filter((id) => scope.ownIds.has(id)),
@@ -76,15 +76,19 @@ function quoteIn({ sourceId: named, text }: EditQuote, { citable, found }: EditS
 }
 
 /**
- * The check with the claims that its corrections are about, where its model has named none: the one that says the words
- * that go, if it calls that wrong, and of its own the one that says the new words, if the rival check calls that wrong.
+ * The check, held against the rival check of the other seat:
+ * - A correction that both seats propose is kept once, in the check of the seat that did not write the corrected answer. It
+ *   is marked as `isByBoth`.
+ * - `ownPassage` stays only if the reviewer's own answer makes the same mistake there.
+ * - A change whose model has named no claims gets them by its words: the claim that says the old words, if this check calls
+ *   it wrong, and the reviewer's claim that says the new words, if the rival check calls it wrong.
  */
 export function reconciledCheck(
   check: CrossCheckRecord,
   rival: CrossCheckRecord,
   answers: Readonly<Record<SeatSlot, FirstAnswer>>,
 ): CrossCheckRecord {
-  /** Words that several claims say name none of them. */
+  /** The claim that says these words, if the check calls it wrong. None if several claims say them. */
   const contested = ({ target, findings }: CrossCheckRecord, ...sayings: readonly string[]) => {
     const wrong = new Set(findings.filter(refutes).map(({ targetClaimId }) => targetClaimId))
     const found = sayings.map((words) => answers[target].claims.filter(({ text }) => says(text, words)))
@@ -97,12 +101,12 @@ export function reconciledCheck(
     const isShared = ownPassage && isMistaken(ownPassage, rest, timesInAnswer[check.reviewer])
     const edit = { ...rest, ...(isShared && { ownPassage }) }
     const timesInReply = timesInAnswer[edit.isOwn ? check.reviewer : check.target]
-    /** Words in several places may be meant in one of them alone. */
+    /** Whether the old words stand in one place only. Else the change may be meant for just one of the places. */
     const isSure = ({ passage }: AnswerEdit) => timesInReply(passage) === 1
     const twin =
       isSure(edit) &&
       rivals.find((other) => other.isOwn !== edit.isOwn && isSure(other) && areOne(other, edit))
-    // What both put right is told once, as the other seat's.
+    // A correction that both seats propose is kept only in the other seat's check.
     if (edit.isOwn)
       return twin ? [] : { ...edit, claimIds: correctedBy(edit, answers[check.reviewer].claims) }
     const isKnownToBoth = isSure(edit) && rivals.some((other) => knowsAlike(other, edit))
@@ -117,17 +121,20 @@ export function reconciledCheck(
     return {
       ...given,
       claimIds: claimIds.length > 0 ? claimIds : contested(check, passage, gone),
-      // What only leaves something out says nothing of its own.
+      // A change that only leaves something out says nothing new, so it rests on no claim.
       ownClaimIds: ownClaimIds.length > 0 || fresh === '' ? ownClaimIds : contested(rival, text, fresh),
     }
   })
   return { ...check, edits }
 }
 
-/** Whether words of its own answer that a seat calls wrong too stand there, and don't say already what is right. */
+/**
+ * Whether a seat is right that these words of its own answer make the same mistake: they stand there, and don't say already
+ * what is right.
+ */
 function isMistaken(words: string, edit: AnswerEdit, timesInOwn: (words: string) => number): boolean {
   const { gone, fresh } = differenceOf(edit)
-  // "2.5 ml to 5 ml" says both, but "not open" does not say "open", nor the other way round.
+  // Words that say what is right may say what is wrong beside it ("2.5 ml to 5 ml"). But "not open" does not also say "open".
   const rest = says(gone, fresh) ? words : words.replaceAll(fresh, ' ')
   return timesInOwn(words) > 0 && (!says(words, fresh) || says(rest, gone))
 }
@@ -136,14 +143,17 @@ function writtenIn(answer: FirstAnswer): string {
   return textsOf(summaryOf(answer)).join('\n')
 }
 
-/** Whether both change the same words of a reply alike, the one perhaps with more words around them. */
+/** Whether both make the same change to the same words of a reply. One of them may quote more words around these. */
 function areOne(one: AnswerEdit, other: AnswerEdit): boolean {
   const makes = (more: AnswerEdit, { passage, text }: AnswerEdit) =>
     more.passage.replace(passage, () => text) === more.text
   return makes(one, other) || makes(other, one)
 }
 
-/** Whether the author of these words calls them wrong too, and writes the same into the other reply. */
+/**
+ * Whether the author of the changed words has found the same mistake in them: it corrects that mistake in the other reply,
+ * and names these words as its `ownPassage`.
+ */
 function knowsAlike({ ownPassage, ...other }: AnswerEdit, edit: AnswerEdit): boolean {
   const [known, made] = [differenceOf(other), differenceOf(edit)]
   if (!ownPassage || made.gone === '' || known.gone !== made.gone || known.fresh !== made.fresh) return false
@@ -151,8 +161,8 @@ function knowsAlike({ ownPassage, ...other }: AnswerEdit, edit: AnswerEdit): boo
 }
 
 /**
- * The claims that say the words that go, of those that a seat has named for its correction, or else of all of its own. What is
- * only added corrects none.
+ * The claims that a seat corrects in its own answer: those that say the old words, among the claims that it has named or else
+ * among all of its own. An addition corrects none.
  */
 function correctedBy(
   { claimIds = [], ...edit }: AnswerEdit,
@@ -169,7 +179,10 @@ function saysSomething({ passage, text, reason }: Pick<AnswerEdit, 'passage' | '
   return passage.trim() !== text.trim() || (passage === '' && reason !== '')
 }
 
-/** Words that stand in several places may be given once for each of them, with the claims that are made there. */
+/**
+ * Unites changes that are alike. A model may give the same change once for each place where the words stand, with the claims
+ * that are made there.
+ */
 function withClaims(edit: ReadEdit, _: number, edits: readonly ReadEdit[]): readonly ReadEdit[] {
   if (edit.passage === '') return [edit]
   const alike = edits.filter(({ passage, text }) => passage === edit.passage && text === edit.text)

@@ -1,6 +1,6 @@
 /**
- * Runs one question. The user's controls only set a flag and abort what runs; the loop makes the version's close
- * of that. The engine touches no file, and never throws for a seat's failure.
+ * Runs one question. The user's controls only set a flag and abort what runs; the loop then closes the version. The engine
+ * touches no file, and never throws for a seat's failure.
  */
 import type { SeatIdentity } from '../../../shared/question/identity'
 import type { QuestionSnapshot, SnapshotMaterial, UserMessage } from '../../../shared/question/snapshot'
@@ -164,7 +164,7 @@ export class ChatEngine {
     const version = question.unfinished
     if (version !== null) {
       if (version.checked === null) delete version.crossChecks[slot]
-      // The order of the streams tells whose answer was read first, so that of a finished one stays.
+      // Whose answer was read first is told by the order of the streams, so the stream of a finished answer stays.
       if (version.initial[slot] === undefined) delete version.summaryStreams?.[slot]
       version.seatDiagnosticStarts = { ...version.seatDiagnosticStarts, [slot]: version.diagnostics.length }
     }

@@ -29,7 +29,7 @@ import { lossesOf, normalizeRestored } from './restore'
 import { Seating } from './seating'
 import type { EngineView } from './steps/engine-view'
 
-/** What has stood there so long while a message waited was read. */
+/** A draft that stood on the screen for this long while a message waited counts as read. */
 const READING_MS = 5_000
 
 export class RunningQuestion implements EngineView {
@@ -147,7 +147,10 @@ export class RunningQuestion implements EngineView {
     this.emit({ type: 'version_opened', questionVersion, at: window.startedAt })
   }
 
-  /** Keeps whose draft the user has in mind who sends a message: the one in view or, where there is an answer by now, `begunOn`. */
+  /**
+   * Notes whose draft the user had read when sending a message: the one in view. If the answer has come since, it is the one
+   * that was in view when the user began to write (`begunOn`).
+   */
   noteReading(begunOn: SeatSlot | undefined, isRunning: boolean): void {
     const { current: version } = this
     if (!version || !this.isCurrent(version)) return
@@ -160,7 +163,7 @@ export class RunningQuestion implements EngineView {
     if (read) version.readFrom = read
   }
 
-  /** What the version shows stands there until the next one opens, also while the message for that waits. */
+  /** The draft stays on the screen until the next version opens, so the user may have read it while the message waited. */
   #putAway(version: VersionState): void {
     if (version.readFrom === undefined) this.#noteDraft(version, this.now() - READING_MS, false)
     archive(this.history, version)

@@ -43,7 +43,9 @@ export class Seating {
     return this.captureIdentity(slot, this.seat(slot))()
   }
 
-  /** A reader of the producer's identity, with the access that the slot has now whoever sits there later. */
+  /**
+   * A reader of the producer's identity, with the access that the slot has now, even if another seat takes the slot later.
+   */
   captureIdentity(slot: SeatSlot, producer: ChatSeat): () => SeatIdentity {
     const access = this.#access[slot]
     return () => ({ ...producer.identity(), ...(access === undefined ? {} : { access: { ...access } }) })

@@ -32,7 +32,7 @@ export function checkContext(version: VersionState): CheckContext {
   return { checked, crossChecks: present(version.crossChecks) }
 }
 
-/** The claim's quotes that are not in their source say so to whoever writes or reviews from them. */
+/** Marks the claim's quotes that are not in their source, for the seats that write or review from them. */
 function withMisquotes(version: VersionState, row: CheckedClaim): CheckedClaim {
   const misquotes = quotesThatAre('not_found', version, row.claim)
   if (misquotes.length === 0) return row

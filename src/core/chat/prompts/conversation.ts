@@ -41,7 +41,10 @@ export function inConversation(
   }
 }
 
-/** An answer that was finished since has put right what was dangerous in the drafts before it. */
+/**
+ * Names the drafts that the user has read and no other model has checked. Those before the last finished answer are left out:
+ * that answer has put right what was dangerous in them.
+ */
 function uncheckedLine(read: readonly VersionState[]): string[] {
   const drafts = read
     .slice(read.findLastIndex(({ committed }) => committed) + 1)

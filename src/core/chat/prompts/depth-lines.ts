@@ -7,7 +7,7 @@ import { THESIS_MAX_CHARS } from '../answer/synthesis/thesis-problems'
 import { newsLine } from './news-line'
 import { NO_POINTS } from './requests/numbering'
 
-/** How a reply is built, whoever writes it. Many read no further than its beginning, and act on that. */
+/** How a reply is built, whichever seat writes it. Many users read no further than its beginning, and act on that. */
 const form = [
   'Its beginning is a whole answer in about 200 words, without headings: the decision, the reason, any warning that cannot wait, the first steps with their dates, and the words to send where a step needs them.',
   'Below, under a few plain headings, stands only what is new and worth the wait, whichever this question needs: the sum with their own figures, a better idea than theirs, the words for a hard conversation, what speaks against the advice or would change it, what to do if it fails.',
@@ -64,7 +64,7 @@ const paragraphs = [
   `paragraphs are the rest of the reply, each with its text in Markdown, the checked claims behind it (claimIds), the sources that it cites as [S1] (sourceIds), and the claims whose corrections it takes over (correctionOf).`,
 ].join(' ')
 
-/** They act on what they read first. */
+/** Users act on what they read first. */
 const FOLLOWER = 'a user who has by now done all that a summary in analyses with wasRead says'
 
 export const DEPTH_LINES = Object.freeze({
@@ -100,7 +100,7 @@ export const DEPTH_LINES = Object.freeze({
     'The rest of the reply stays as it is.',
     `In a rewritten item, ${corrections}`,
   ].join(' '),
-  /** For the organiser whose reasons the reviewer has heard, and not accepted. */
+  /** For an organiser that has given its reasons for keeping the text, which the reviewer has not accepted. */
   leaveOpen: [
     'review upholds what synthesis.revision.kept gives your reasons against.',
     'Judge it once more.',

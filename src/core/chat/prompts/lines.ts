@@ -8,7 +8,10 @@ const revisePatch = [
   'summary and decisionConditions are the whole new ones, or null to keep them.',
 ].join(' ')
 
-/** Read first where the two seats stay apart. Nobody knows which of them is right, so it serves the user either way. */
+/**
+ * What the user reads first if the two seats don't agree. Nobody knows which seat is right, so it has to help the user in
+ * both cases.
+ */
 const settle = [
   'settle: what this user reads before all else if the two AIs stay apart, so that it is clear by itself.',
   'First, in bold, one order: what they can do that is right whichever side is.',

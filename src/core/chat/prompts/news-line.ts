@@ -1,6 +1,6 @@
 /**
- * How a seat is asked for what somebody is told first who has acted on a draft: the user reads one while it is checked.
- * `read` is what they may have read of the `answer`.
+ * Asks a seat for `news`: a warning to a user who has acted on a draft, since drafts are read while they are checked. `read`
+ * is what the user may have read of the `answer`.
  */
 export function newsLine(where: string, read: string, answer = 'the answer'): string {
   return [

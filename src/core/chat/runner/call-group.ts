@@ -1,4 +1,4 @@
-/** Seat calls that run side by side and end together. A landing value may add further calls to its group. */
+/** Seat calls that run side by side and end together. An answer that arrives may add further calls to its group. */
 import { messageOf } from '../../../shared/basics/message-of'
 import type { VersionState } from '../../../shared/question/version-state'
 import { PHASE_ORDER, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'

@@ -29,7 +29,7 @@ export type PhaseGroup<Value> = {
   spawn(call: PhaseCall<Value>): boolean
 }
 
-/** Takes a value the moment it arrives. The group waits for it, and notes what it throws. */
+/** Takes what was read of a reply, the moment it arrives. The group waits for this to end, and notes what it throws. */
 export type OnReply<Value> = (
   slot: SeatSlot,
   value: Value,
@@ -46,13 +46,13 @@ export type PhaseRunOptions<Value> = {
 /** The terms on which a group runs. */
 export type GroupTerms = {
   /**
-   * The version needs the group, so the window's end and the spend limits stop the version with it. Any other group is cut
-   * by a message, unless it may finish by itself, and no limit stops the version.
+   * Whether the version needs the group. If it does, the window's end and the spend limits stop the version with the group.
+   * If not, they leave the version alone, and a message cuts the group unless it may finish by itself.
    */
   readonly isNeeded: boolean
   /** Of its own, in milliseconds since the epoch. */
   readonly deadline?: number
-  /** Noted when that falls before the window's cap. */
+  /** Noted when the group's own deadline cuts it, and not the window's cap. */
   readonly softCut?: Diagnostic
 }
 

@@ -24,7 +24,7 @@ const ABORT_GRACE_MS = 200
 
 /** A deadline that is noticed so late has passed while the machine slept. */
 const SLEPT_MS = 5_000
-/** What arrived meanwhile is read before the calls are cut. */
+/** How long the replies that came during such a sleep get to be read, before the calls are cut. */
 const WAKING_MS = 1_000
 
 const CONFIRMATION_CUT: Diagnostic = Object.freeze({
@@ -99,8 +99,10 @@ export class PhaseRunner {
   }
 
   /**
-   * A user message ends every wait. A soft one lets the calls go on that the version needs, or that may finish without it. A hard
-   * one leaves only the checks of a draft that was read: they delay nothing, and would have to be paid for once more.
+   * A user message ends every wait.
+   * - A soft one lets calls finish that the version needs, or that may finish by themselves.
+   * - A hard one leaves only the checks of a draft that was read: they delay nothing, and would have to be paid for once
+   *   more.
    */
   interrupt(mode: InterjectionMode): void {
     const isHard = mode === 'hard'
@@ -151,8 +153,9 @@ export class PhaseRunner {
   }
 
   /**
-   * Runs a call that no step waits for, so neither its window's end nor a message that lets calls finish cuts it or keeps it
-   * from starting. Null when it may not start or gives nothing. Without `after` the version can do without it.
+   * Runs a call that no step waits for. Neither the end of its window nor a soft message cuts it or keeps it from starting.
+   * Without `after`, the version can do without the call, and a hard message cuts it. Null when the call may not start or
+   * gives nothing.
    */
   async runAside<Value>(
     version: VersionState,
@@ -169,7 +172,7 @@ export class PhaseRunner {
     return group.results[call.slot] ?? null
   }
 
-  /** Resolves when none of the version's calls is under way any more, and whatever they brought has landed. */
+  /** Resolves when none of the version's calls is under way any more, and all that they brought has been entered. */
   async ended(version: VersionState): Promise<void> {
     for (let end: unknown = null; end !== this.#ends.get(version); ) {
       end = this.#ends.get(version)
@@ -201,7 +204,7 @@ export class PhaseRunner {
     return end === 'settled' && !this.halted()
   }
 
-  /** Waits a while for pages that the version can do without. False when the run was halted. */
+  /** Waits a while for pages, or for other work, that the version can do without. False when the run was halted. */
   async settleOptional(
     _version: VersionState,
     pending: readonly Promise<unknown>[],

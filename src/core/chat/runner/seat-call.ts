@@ -170,7 +170,9 @@ export class SeatCall<Value> {
     return this.standing.isWatched() && this.#isSeated()
   }
 
-  /** 0 where the text of an earlier call does not stand at the top, and is lost to nobody. */
+  /**
+   * How much the user has read of an earlier call's text. 0 where that text is not on the screen, so that nobody loses it.
+   */
   #lengthRead(): number {
     const { slot, phase } = this.call
     const earlier = this.version.summaryStreams?.[slot]

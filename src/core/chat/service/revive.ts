@@ -36,14 +36,14 @@ async function reviveUnsaved(service: ServiceCore, unsaved: LiveQuestion): Promi
   await giveBack(service, unsaved)
   const live = await buildRevived(unsaved.questionId, service)
   const { current } = live.engine.state
-  // The file may still show a run, which a full disk has ended and no restart.
+  // The file may still show a running question. A full disk has ended that run, and not a restart.
   if (current !== null) dropNotices(current, ['app_restarted'])
   return live
 }
 
 /** Leaves a question to its file, as the end of the application does. */
 async function giveBack(service: ServiceCore, live: LiveQuestion): Promise<void> {
-  // Retired in the middle of its end, the run would pass for one that the application's end has cut.
+  // A run that is retired while it ends would look as if the end of the application had cut it.
   await live.running
   retire(live)
   await letGo(service, live)

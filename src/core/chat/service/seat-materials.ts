@@ -129,7 +129,7 @@ export async function annotateMaterials(
       truncated: Object.values(seatChars).some((shown) => shown < text.length),
       ...(photos.has(id) && {
         imageSeats: perSlot((provider, slot) => {
-          // An earlier one went with the calls of its time, or could not.
+          // An earlier picture went with the calls of its time, or was not sent then either.
           if (!latest.has(id)) return view.imageSeats?.[slot] ?? withoutPicture(view)
           return sendsPictures(provider) ? 'image' : withoutPicture(view)
         }),

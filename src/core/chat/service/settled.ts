@@ -1,8 +1,8 @@
-/** Resolves when the work has ended, however it ended: for waits whose failure is somebody else's to tell. */
+/** Resolves when the work has ended, even if it failed: for callers that need not tell anybody of the failure. */
 export async function settled(work: () => unknown): Promise<void> {
   try {
     await work()
   } catch {
-    // Either the one who started the work has its failure, or nothing can be done about it.
+    // Either the caller that started the work gets its failure, or nothing can be done about it.
   }
 }

@@ -62,7 +62,7 @@ export function readQuestionWithStat(root: string, questionId: string): Question
     const outcome = parseQuestion(text, questionId)
     return outcome.state === 'view' ? { view: outcome.view, stat } : null
   } catch {
-    // Whoever needs the reason asks `readQuestion`.
+    // Callers that need the reason ask `readQuestion`.
     return null
   }
 }

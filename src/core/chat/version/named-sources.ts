@@ -5,14 +5,14 @@ import { extractUrls, normalizeUrl } from '../../../shared/web-addresses'
 import { latestUserMessage } from './snapshot'
 import { present } from './version-state'
 
-/** By the user, who reads "[3]" where the source is S3. */
+/** The sources that the user's latest message names. The user reads "[3]" where the source is S3. */
 export function sourcesNamedByUser(snapshot: QuestionSnapshot): Set<string> {
   const { text } = latestUserMessage(snapshot) ?? { text: '' }
   const numbers = [...text.matchAll(/\[(\d{1,4})\]/g)].map(([, number]) => `S${number}`)
   return new Set([...numbers, ...inNormalForm(extractUrls(text))])
 }
 
-/** By the user and in the version's answers, which the other seat checks. */
+/** The sources that the user or the version's own answers name, since the other seat checks these answers. */
 export function sourcesNamedIn({ snapshot, initial, evidence = {} }: VersionState): Set<string> {
   const answers = present(initial)
   return new Set([

@@ -55,7 +55,7 @@ export function shownAnswer(version: VersionState, voices: Voices, phases: reado
   ].filter(({ text }) => text.trim() !== '')
 }
 
-/** What stands above the answer for whoever has acted on its first draft. */
+/** What stands above the answer for a user who has acted on a draft. */
 function newsLines(version: VersionState): ShownLine[] {
   const drafts = new Set([firstInSight(version), version.readFrom].flatMap((slot) => slot ?? []))
   const faults = [...drafts].flatMap((slot) => faultsOfDraft(version, slot, false))
@@ -136,7 +136,7 @@ function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
   ]
 }
 
-/** What stands in and below the reply about it, each model's words on one line. */
+/** The objections in and below the reply, each model's words on one line. */
 function pointLines(version: VersionState, voices: Voices): ShownLine[] {
   return pointsHeld(version)
     .filter(isBesideText)
@@ -144,7 +144,7 @@ function pointLines(version: VersionState, voices: Voices): ShownLine[] {
     .map((line) => ({ text: foldSpace(line) }))
 }
 
-/** On the line of whoever remarked it. */
+/** A model's remark on a single line. */
 function said(version: VersionState, remark: string): string {
   return foldSpace(remarkText(version, remark))
 }
@@ -189,7 +189,7 @@ function wordsOn(
   }
 }
 
-/** The careful version is in the reply already, though its author disagrees. */
+/** `isMade`: the change is in the reply already, as its careful version, though the reply's author disagrees. */
 function wishText({ kind, passage, text }: Wish, isMade: boolean): string {
   switch (kind) {
     case 'wouldAdd':
@@ -308,7 +308,7 @@ function conclusionLines({ snapshot, answer }: VersionState, concluded: Summaris
   // A reply that stands alone is no conclusion of something below it.
   return [
     ...plain(answer?.page ? conclusion : `Conclusion: ${conclusion}`),
-    // What carries the lead on is no point of a list.
+    // A point without a heading goes on from the lead, so it is no item of a list.
     ...points.flatMap(({ heading, text }) => {
       const point = pointText({ heading, text: withoutDoubts(text) }).trimEnd()
       return heading === '' ? plain(point) : { text: `- ${point}` }

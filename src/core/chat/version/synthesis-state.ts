@@ -12,7 +12,10 @@ export function boundReview(version: VersionState, synthesis: DeepSynthesis): Sy
   return version.reviews.find((review) => review.textHash === hash) ?? null
 }
 
-/** The review of this synthesis, or, until the reviewer has spoken again, what its writer kept the text against. */
+/**
+ * The review of this synthesis. If its writer has kept the text against an earlier review, that one stands until the reviewer
+ * has spoken again.
+ */
 export function standingReview(version: VersionState, synthesis: DeepSynthesis): SynthesisReview | null {
   return boundReview(version, synthesis) ?? keptReview(synthesis, version.reviews.at(-1))
 }

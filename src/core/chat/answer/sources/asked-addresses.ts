@@ -4,7 +4,7 @@ export type Reservation = {
   /** In normal form. */
   readonly address: string
   readonly version: number
-  /** Whether the one who asked still waits for the page. */
+  /** Whether the caller still waits for the page. */
   readonly active: () => boolean
   /** Null until the page is known; from then on the address is not asked for again. */
   sourceId: string | null
@@ -16,8 +16,8 @@ export class AskedAddresses {
   readonly #reservations = new Map<string, Reservation>()
 
   /**
-   * Null when the page is known or on its way. What an earlier version, or somebody who gave up, still waits
-   * for is in nobody's way.
+   * Null when the page is known or on its way. A fetch for an earlier version, or one that its caller has given up, does not
+   * count.
    */
   reserve(address: string, version: number, active: () => boolean): Reservation | null {
     const earlier = this.#reservations.get(address)

@@ -79,7 +79,7 @@ export class SourceRegistry {
   /** By source id, in the order in which the registry learned of them. */
   readonly #pages = new Map<string, KnownPage>()
   readonly #asked = new AskedAddresses()
-  /** By address that gave no text, the page at which it ended. What was read in its place names only that page. */
+  /** By an address that gave no text, the page to which it led. A page that was read in its place names only that one. */
   readonly #endedAt = new Map<string, string>()
   /** Restored pages whose text is gone. */
   readonly #unavailable = new Set<string>()
@@ -147,10 +147,11 @@ export class SourceRegistry {
   }
 
   /**
-   * Has the port fetch every address that was not asked for yet, one after another; a page or port that fails
-   * never rejects it. A page that comes back after `active` has failed is dropped, unless `retainAdmitted`
-   * holds: then it is kept without a call of `onRecord`. Whoever waits for a list waits for all its pages, also
-   * for those that another list was the first to name.
+   * Has the port fetch every address that was not asked for yet, one after another.
+   * - A page or port that fails never rejects it.
+   * - A page that comes back after `active` has failed is dropped. If `retainAdmitted` holds, it is kept, without a call of
+   *   `onRecord`.
+   * - It resolves once all pages of the list have come, also those that another list was the first to name.
    */
   async register(
     candidates: readonly string[],

@@ -1,4 +1,7 @@
-/** What somebody is told first who has acted on a draft, as whoever writes or revises a deep synthesis says. */
+/**
+ * The `news` of a deep synthesis: a warning to a user who has acted on a draft, from the seat that writes or revises the
+ * synthesis.
+ */
 import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
 import { writersNewsReplySchema } from '../../../seats/reply/organize'
 

@@ -1,4 +1,4 @@
-/** The second step of a pair: asks for the checks that the landing answers did not bring about. */
+/** The second step where two seats answer: asks for the checks that did not begin when the answers arrived. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { lastFailureCause } from '../../organise/deep/version-memory'
@@ -33,14 +33,15 @@ export async function crossCheckStep(engine: EngineView, version: VersionState):
     !(await engine.runner.settle(version, pendingPages(engine, version), 'cross_check'))
   ) {
     if (engine.isCurrent(version)) return 'interrupted'
-    // Whoever wrote on has read the draft, and no further page comes for it.
+    // A message has overtaken the version. The user has read its draft, so the checks are finished, without the pages that
+    // are still missing.
     await finishChecks(engine, version, 'hold')
     askLastWords(engine, version).catch(() => {})
     return 'done'
   }
   const isAskedAgain = blind.length > 0 && hasPages(engine, version)
   if (isAskedAgain) {
-    // What the old ones say of a draft is read until the new ones are in.
+    // The old checks stay until the new ones are in, since the user can read what they say of the draft.
     const calls = await checksBy(engine, version, blind)
     if ((await runCalls(engine, version, calls)).interrupted) return 'interrupted'
   }
@@ -91,7 +92,10 @@ function withoutCheck(version: VersionState, reviewers: readonly SeatSlot[]): Se
   return reviewers.filter((slot) => version.crossChecks[slot] === undefined)
 }
 
-/** Asked once more, it would decline again. Only where the user goes on with a stopped question is that tried. */
+/**
+ * Whether the seat has declined to check. It would decline again, so it is asked again only when the user continues a stopped
+ * question.
+ */
 function hasDeclined(engine: EngineView, version: VersionState, slot: SeatSlot): boolean {
   const { runner } = engine
   const since = engine.isCurrent(version) ? runner.windowStartedAt : 0

@@ -87,10 +87,10 @@ export function evidenceTargets(
   ].slice(0, EVIDENCE_TARGETS_MAX)
 }
 
-/** The page that such a finding names does not tell. */
+/** With these verdicts, the page that a finding names has not decided the claim. */
 const LEAVES_OPEN: ReadonlySet<CheckVerdict> = new Set(['not_checked', 'unsupported'])
 
-/** Whether a check has judged the claim by a page or a file that is here, which it may name in its words only. */
+/** Whether a check has judged the claim by a page or a file that is here. The check may name it only in its text. */
 function settledByPage({ registry }: EngineView, version: VersionState): (row: CheckedClaim) => boolean {
   const ids = [...registry.citable(version.snapshot.materials)]
   const idOf = (name: string) => (ids.includes(name) ? name : registry.idOf(name))

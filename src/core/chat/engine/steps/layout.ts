@@ -13,8 +13,8 @@ import { closeWords } from './changes/words'
 import type { EngineView } from './engine-view'
 
 /**
- * Adds to the version's sources what its answer and its accepted statements make of the pages. A quick answer gets its reply
- * first, if it has none.
+ * Completes an answer that was just laid out. A quick answer first gets its reply, if it has none. Then the version's source
+ * layers are made anew: what the answer and its accepted statements make of each page.
  */
 export function refreshLayers(engine: EngineView, version: VersionState): void {
   if (version.answer === null || version.checked === null) return
@@ -33,7 +33,7 @@ export function refreshLayers(engine: EngineView, version: VersionState): void {
 
 /** The reply is written down as it is read, so that no later rule changes it. */
 function writeReply(engine: EngineView, version: VersionState, { summary: _, ...answer }: QuickAnswer): void {
-  // As long as an earlier reply is there, the rules take that one for what is read.
+  // The earlier reply goes first, since the rules would take it for what is read.
   version.answer = answer
   closeWords(version)
   nameFound(engine, version, 'drop')
@@ -53,7 +53,10 @@ function writeReply(engine: EngineView, version: VersionState, { summary: _, ...
   version.answer = { ...answer, ...reply, citedSourceIds: [...new Set(cited)] }
 }
 
-/** For words of its authors that came after a quick version had given way to a message. */
+/**
+ * Writes the reply of a quick version anew. Its judges may still give their last word after a message has overtaken the
+ * version.
+ */
 export function rewriteReply(engine: EngineView, version: VersionState): void {
   if (version.answer?.tier !== 'quick') return
   writeReply(engine, version, version.answer)
@@ -61,12 +64,12 @@ export function rewriteReply(engine: EngineView, version: VersionState): void {
 }
 
 /**
- * Gives a superseded quick version the answer that its calls have paid for, in the organiser's order if that is there by now.
- * No seat is asked.
+ * Lays out a quick version for the history once a message has overtaken it. It gets the answer that its calls have paid for,
+ * in the organiser's order if that is there by now. No seat is asked.
  */
 export async function historyLayOut(engine: EngineView, version: VersionState): Promise<void> {
   if (version.snapshot.tier !== 'quick' || version.checked === null || engine.isCurrent(version)) return
-  // Of two that have settled, the first one counts.
+  // The plan if it is there by now, else null: this does not wait for it.
   const asked = await Promise.race([engine.plans.get(version) ?? null, null])
   if (version.answer !== null) return
   try {

@@ -1,9 +1,11 @@
 /**
- * Which of the addresses that a reply names are fetched. Whoever owns a page reads the address that is asked for, and a
- * page or a file that a seat has read can tell it to put the user's other files into one. So a reply that saw two files, or
- * one and text from the web, is held to the addresses that stand in the user's own text or among the results of its own
- * search. A text that may have been pasted can list addresses to choose from, one for each digit of a salary: of it only
- * those count that are read anyway.
+ * Guards the user's files: tells which of the addresses that a reply names may be fetched.
+ * The owner of a page sees every address that is asked for. So a page or a file that a seat has read could tell the seat to
+ * write the user's other files into an address.
+ * If the seat saw two files, or one file and text from the web, only these addresses are fetched:
+ * - those that the seat's own search has found;
+ * - those in the user's own text. A long text may have been pasted, and could list addresses to choose from, one for each digit
+ *   of a salary. So of a long text only those count that are read anyway.
  */
 import { sumOf } from '../../../../shared/basics/sum-of'
 import { chatMaterialKind } from '../../../../shared/material-limits'
@@ -18,11 +20,12 @@ import { httpsSourceUrl } from '../../../seats/stream/found-sources'
 import type { EngineView } from './engine-view'
 
 /**
- * In UTF-16 units. A longer message may well be a file that was pasted. Beside an attached file even a stranger's mail counts
- * as one; alone, a question of some length keeps the pages that the models name.
+ * The longest text that counts as typed, in UTF-16 units; a longer one may be a pasted file. Beside an attached file the
+ * limit is low, since even a stranger's mail counts as a file there. Without one it is high, so that a long question keeps
+ * the pages that the models name.
  */
 const TYPED_CHARS = { alone: 2_000, besideFile: 300 }
-/** What is kept of the others, for the user to see. */
+/** How many of the refused addresses are kept for the user to see, and how much of each. */
 const SHOWN_ADDRESSES = 20
 const SHOWN_CHARS = 2_048
 
@@ -32,7 +35,10 @@ type Earlier = {
   readonly runner: Pick<EngineView['runner'], 'hasReadWeb'>
 }
 
-/** Notes on the version what is left out. Of the rest, what the user did not write comes back cleaned: a tracking parameter can carry text too. */
+/**
+ * The candidates that may be fetched; the others are noted on the version. Where files have to be guarded, an address that
+ * the user did not write comes back cleaned, since a tracking parameter can carry text too.
+ */
 export function allowedAddresses(
   earlier: Earlier,
   version: Pick<VersionState, 'diagnostics'>,
@@ -57,7 +63,10 @@ export function allowedAddresses(
   return [...opened]
 }
 
-/** By their cleaned form, as the user wrote them: in another form a page that was read would be asked for once more. */
+/**
+ * The addresses that the user wrote, by their cleaned form. They are fetched as the user wrote them: in another form, a page
+ * that was read already would be asked for again.
+ */
 function ownAddresses(snapshot: QuestionSnapshot, pageAllowance?: number): Map<string, string> {
   const texts = userWrittenTexts(snapshot)
   const typed = texts.filter((text) => text.length <= TYPED_CHARS.besideFile)
@@ -77,7 +86,7 @@ function filesIn(snapshot: QuestionSnapshot): number {
   return attached + userWrittenTexts(snapshot).filter((text) => text.length > typed).length
 }
 
-/** What earlier replies read from outside can have come into this request with them. */
+/** Whether the request may hold text from outside. What earlier replies have read there can have come in with them. */
 function sawOutsideText(
   { registry, runner }: Earlier,
   { phase, sources }: SeatRequest,

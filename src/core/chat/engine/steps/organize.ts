@@ -26,19 +26,23 @@ export async function organizeStep(engine: EngineView, version: VersionState): P
   return result
 }
 
-/** The statements are confirmed beside the organiser, and put in afterwards, as is what the replies' authors agree to. */
+/**
+ * While the organiser makes its plan, the source statements are confirmed and the judges are asked for their last word. The
+ * results of both enter the answer afterwards.
+ */
 async function quickAnswer(engine: EngineView, version: VersionState): Promise<StepResult> {
   const { answer } = version
   const settled = Promise.all([confirmSourceStatements(engine, version), askLastWords(engine, version)])
   const laidOut =
     answer?.tier === 'quick' ? answer : (version.laidOut ?? (await layOut(engine, version, settled)))
   await settled
-  // The user can go on from a stop. A version that gives way to a message cannot be gone on with.
+  // After a stop the user can continue, and the judges are asked then. A version that a message has overtaken cannot be
+  // continued.
   if (engine.runner.halted() && engine.isCurrent(version)) {
     if (version.stoppedIn === null) engine.runner.userStop(version, 'organize')
     if (unheardSeats(version).length > 0) return 'interrupted'
   }
-  // Whoever allows more spending gets the last word of the authors.
+  // The spend cap kept a judge from being asked: pause here. If the user allows more, it is asked after all.
   const isUnsettled = engine.isCurrent(version) && seatsToAsk(engine, version).length > 0
   if (isUnsettled && engine.runner.holdAtLine(version, 'organize')) return 'interrupted'
   answerAs(version, laidOut)

@@ -1,6 +1,6 @@
 /**
- * What the checks lack of a draft that the user has written on after. They may not have begun when the message came, and the
- * network, a stop or the end of the application may have cut them.
+ * Finishes the checks of a draft that the user has read before writing on. They may not have begun when the message came, and
+ * the network, a stop or the end of the application may have cut them.
  */
 import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
@@ -16,8 +16,8 @@ import { historyLayOut } from './layout'
 const attempts = new WeakMap<VersionState, Promise<void>>()
 
 /**
- * Beside the next answer. No step waits for it, so the last finished answer may have come before its end: the drafts before
- * that one get another attempt.
+ * Runs beside the next answer. No step waits for it, so the last answer may have been finished before the drafts ahead of it
+ * were checked: these get another attempt.
  */
 export function finishOvertaken(engine: EngineView): void {
   const { history } = engine
@@ -35,7 +35,7 @@ export function finishOvertaken(engine: EngineView): void {
 async function finishDraft(engine: EngineView, version: VersionState): Promise<void> {
   const { runner, hearings } = engine
   const earlier = hearings.get(version)
-  // Twice: with the last check that ends, the authors are asked, whose calls begin only then.
+  // Waited for twice: the judges are asked when the last check ends, so their calls begin only then.
   await runner.ended(version)
   await hearings.get(version)?.end
   await runner.ended(version)
@@ -48,7 +48,7 @@ async function finishDraft(engine: EngineView, version: VersionState): Promise<v
         runner.runAside(version, call, (...reply) => onStageLanding(engine, version, ...reply)),
       ),
     )
-    // Both may have been in before, and waited for pages that come no more.
+    // Both checks may have been in before, and have waited for pages that do not come any more.
     await finishChecks(engine, version, 'hold')
     await historyLayOut(engine, version)
   }

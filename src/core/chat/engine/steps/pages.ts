@@ -13,7 +13,9 @@ export function pendingPages(engine: EngineView, version: VersionState): Promise
 }
 
 type FetchOptions = {
-  /** A page that is on its way when the window ends still counts as long as the version does. */
+  /**
+   * Whether a page that is still on its way when the window ends is kept, as long as no message has overtaken the version.
+   */
   readonly keepLate: boolean
 }
 
@@ -51,7 +53,7 @@ export function fetchPages(
   )
 }
 
-/** Another page would have a written synthesis bought again. */
+/** Whether the version has a text already. Another page would only have that text written, and paid for, once more. */
 export function isWritten({ synthesis, answer }: VersionState): boolean {
   return synthesis !== null || answer !== null
 }

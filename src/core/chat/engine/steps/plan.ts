@@ -1,8 +1,8 @@
 /**
- * The organiser's plan of a quick answer. It is asked for when the checks begin and only orders what stands behind the
- * reply, so a reply that is settled hardly waits for it. A plan that comes later is not cut, since nobody would learn what
- * it cost, and changes nothing. Where it fails, or a stop or a restart has lost it, nobody pays for another one: that would
- * only order what the host can order, too.
+ * The organiser's plan of a quick answer. It is asked for when the checks begin.
+ * - It only orders what stands behind the reply, so a finished reply hardly waits for it.
+ * - A plan that comes too late changes nothing. Its call is not cut, since nobody would learn what it cost.
+ * - A plan that failed, or that a stop or a restart has lost, is not asked for again: the host can order the claims too.
  */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { AskedPlan } from '../../organise/quick/organize-quick'

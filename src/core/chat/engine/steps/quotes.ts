@@ -13,8 +13,8 @@ const WRITTEN_QUOTES_MAX = 3
 const BEFORE_CHECK_MS = 2_000
 
 /**
- * The claim with the words that its text quotes from its pages as quotes of them, as far as they stand there. A seat
- * that found a page itself could not list them, since the page had no id yet.
+ * Adds to the claim's quotes the words that its text puts in quotation marks, if they stand in one of its pages. A seat that
+ * found a page itself could not list them, since the page had no id yet.
  */
 export async function withWrittenQuotes(
   { registry }: Pick<EngineView, 'registry'>,
@@ -59,7 +59,10 @@ export async function quoteChecks(
   })
 }
 
-/** The claims with a quote that is not in its source, for whoever is about to check them; none where the test takes long. */
+/**
+ * The claims with a quote that is not in its source, for the seat that is about to check them. None where the test takes
+ * long.
+ */
 export async function misquotingClaims(
   engine: Pick<EngineView, 'runner' | 'registry' | 'materialText'>,
   { claims, questionVersion }: Pick<FirstAnswer, 'claims' | 'questionVersion'>,
@@ -89,7 +92,10 @@ export async function locateQuotes(
   return matches
 }
 
-/** A seat that saw the picture may have read it better than the recognition did: then nobody can tell. */
+/**
+ * Where a file's text was recognised in a picture, a quote that is missing there proves nothing: the seat may have read the
+ * picture better.
+ */
 async function locateInFile(
   folded: FoldedPages,
   id: string,

@@ -37,7 +37,7 @@ export async function organizeDeep(context: OrganizeContext, version: VersionSta
   return 'done'
 }
 
-/** Whoever wrote the synthesis is the version's organiser from then on, so that no seat reviews its own text. */
+/** The seat that wrote the synthesis is the version's organiser from then on, so that no seat reviews its own text. */
 async function write(
   work: DeepWork,
 ): Promise<DeepSynthesis | Exclude<SynthesisWriteResult['kind'], 'written'>> {
@@ -62,7 +62,10 @@ function fullRequest(work: DeepWork, slot: SeatSlot, shape: SynthesisShape): Sea
   return organizeRequest(version.snapshot, slot, checked, crossChecks, sources, budget, { analyses, shape })
 }
 
-/** Without the texts of the pages, for a seat that did not get through them. The two answers are what it organises. */
+/**
+ * The request without the texts of the pages, for a seat that did not get through them. It can still organise the two
+ * answers.
+ */
 function compactRequest(work: DeepWork, slot: SeatSlot, shape: SynthesisShape): SeatRequest {
   const sources = work.sources.map((source) => ({ ...source, seatText: null }))
   const request = fullRequest({ ...work, sources }, slot, shape)

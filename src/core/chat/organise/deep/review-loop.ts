@@ -1,7 +1,8 @@
 /**
- * The other seat reviews the synthesis and the organiser revises it, until nothing more is due. A review counts for
- * the exact text that it read, so every revision is reviewed again, and so, once, is what the organiser says against it.
- * Each result goes into the version at once: a later window asks only for what is missing.
+ * The other seat reviews the synthesis and the organiser revises it, until nothing is left to mend.
+ * - A review counts only for the exact text that it read, so every revision is reviewed again.
+ * - If the organiser keeps its text against an objection, its reasons are reviewed too, once.
+ * - Each result goes into the version at once, so a later window asks only for what is missing.
  */
 import type { DeepSynthesis, SynthesisReview } from '../../../../shared/question/answer/deep-synthesis'
 import { otherSlot } from '../../../../shared/question/vocabulary'
@@ -18,7 +19,7 @@ import { parseRevision, withReasons } from './revision'
 import type { DeepWork } from './synthesis-inputs'
 import { raiseThesis, thesisItems } from './thesis'
 
-/** The longest that either seat thinks an objection over which the organiser does not follow. */
+/** How long a seat may think again about an objection that the organiser does not follow. */
 const SECOND_LOOK_MS = 180_000
 
 /** What the organiser is asked to mend. */
@@ -28,7 +29,7 @@ type RevisionTask = {
   readonly hostItems: readonly string[]
 }
 
-/** The synthesis that stands at the end. It ends: revisions are counted, and the thesis is raised only once. */
+/** The synthesis in its final form. The loop ends, since revisions are counted and the thesis is raised only once. */
 export async function reviewAndRevise(
   work: DeepWork,
   synthesis: DeepSynthesis,
@@ -40,8 +41,8 @@ export async function reviewAndRevise(
 
   const { kept } = synthesis.revision ?? {}
   const isSecondLook = kept !== undefined
-  // What the reviewer upholds against the organiser's reasons goes to it once more, and then only what is new, such as a
-  // doubt in the text that nobody has any more.
+  // If the reviewer upholds an objection against the organiser's reasons, the organiser gets one more revision. It gets
+  // another one if the review also says something new, such as that the text still doubts what nobody doubts any more.
   const isNew = isSecondLook && openItems(review).some((item) => answersTo(itemText(item), kept).length === 0)
   const maxRevisions = budget.maxRevisions + Number(isSecondLook) + Number(isNew)
   const isDue = !reviewIsClean(review) && version.revisions < maxRevisions
@@ -62,7 +63,7 @@ export async function reviewAndRevise(
   version.synthesis = revised
   // Mending the thesis alone does not use up the revision that a review may still call for.
   if (isDue) version.revisions += 1
-  // Both have thought it over, and the reviewer has read this very text.
+  // Both seats have thought again, the text is unchanged, and the reviewer has read it: nothing is left to ask.
   if (isSecondLook && sameContent(revised, synthesis)) return revised
   return reviewAndRevise(work, revised)
 }
@@ -136,8 +137,8 @@ async function askForRevision(
 }
 
 /**
- * Once the organiser has said why it keeps its text, the answer can do without another word of either seat: nothing but
- * the user's own stop, from which they can go on, leaves it unfinished.
+ * Asks a seat. Once the organiser has said why it keeps its text, the answer can do without another reply. Then only the
+ * user's own stop leaves it unfinished, since the user can continue after that.
  */
 async function ask<Value extends object>(
   { runner, version }: DeepWork,

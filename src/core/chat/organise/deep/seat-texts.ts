@@ -17,7 +17,8 @@ import { present } from '../../version/version-state'
 /** Null when neither seat answered. */
 export function seatAnalyses(version: VersionState): SeatAnalysis[] | null {
   const { initial, snapshot } = version
-  // After the checks the other draft may have taken the place of the first. What to choose is not said before.
+  // The user may have read two drafts: after the checks, the other one may have taken the place of the first. Where the user
+  // has to choose between ways, no draft is shown before the checks.
   const isHeldBack = snapshot.outputScope.kind === 'choice'
   const read = [leadingSlot(asInView(version)), isHeldBack ? undefined : firstInSight(version)]
   const analyses = present(initial).map((answer) => ({

@@ -25,7 +25,7 @@ export function organizeQuick(
   const plan = given
     ? withStandIns(hostQuickPlan(given, checked, citable), checked)
     : hostDefaultPlan(checked, questionVersion)
-  // Conditions of the other answer's advice would only confuse whoever reads this one.
+  // The conditions are those of the answer that is read: the other answer's would only confuse its reader.
   const preferred = leadingSlot(version) ?? plan.decisionConditionsFrom
   const decision = pickDecisionSection(snapshot, initial, crossChecks, preferred)
   const planUsed = given ? 'organizer' : 'host_default'
@@ -33,13 +33,13 @@ export function organizeQuick(
   return applyQuickSourceStatements(answer, sourceDecisions, checked)
 }
 
-/** The version's reply stands, with what the pages have put right since it was laid out. */
+/** Makes the laid-out answer the version's own, with what the pages have put right since. */
 export function answerAs(version: VersionState, laidOut: QuickAnswer): void {
   version.answer = applyQuickSourceStatements(laidOut, version.sourceDecisions ?? [], version.checked ?? [])
   delete version.laidOut
 }
 
-/** For a version that was cut: as far as it was laid out, or else by the host's own plan. */
+/** Gives a version that was cut its answer: the one that was laid out already, or else one by the host's own plan. */
 export function layOutQuickDefault(
   version: VersionState,
   notice: NoticeCode = 'organizer_not_in_time',

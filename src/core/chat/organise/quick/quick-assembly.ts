@@ -103,7 +103,10 @@ function reasonOf(finding: CheckFinding) {
   return { reason: finding.checkableReason, proposedCorrection: finding.proposedCorrection }
 }
 
-/** A plan names one of two claims that say the same: what the check tied the omitted one to holds for both. */
+/**
+ * Of two claims that say the same, a plan shows only one. If the check has accepted the other one on a condition, the
+ * condition holds for the shown one too.
+ */
 function withEquivalents(
   shown: QuickItem,
   pairs: readonly EquivalentPair[],

@@ -160,8 +160,8 @@ export function hostQuickPlan(
 }
 
 /**
- * A plan names one of two claims that say the same, perhaps before the check has contested it. Then the other one,
- * which it left out, comes before it.
+ * Of two claims that say the same, a plan shows only one. If a check has contested that one since, the other claim is put in
+ * front of it.
  */
 export function withStandIns(plan: QuickPlan, checked: readonly CheckedClaim[]): QuickPlan {
   const contested = new Set(checked.filter((row) => isContested(row.mark)).map(idOf))

@@ -1,4 +1,4 @@
-/** The request in which a seat has the last word on what the other one would change in the two replies. */
+/** The request in which a seat has the last word on what the other seat would change in the two replies. */
 import type { ChatBudget } from '../../../../shared/question/budget'
 import type { AnswerEdit, CheckFinding } from '../../../../shared/question/checks'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
@@ -7,7 +7,10 @@ import type { ProposedChange, SeatRequest, SeatSourceEntry } from '../../../seat
 import { LINES } from '../lines'
 import { base, wishLines } from './base'
 
-/** Models give way to whoever sounds sure, so they are not told which version is their own, and reason before they decide. */
+/**
+ * Models give way to the side that sounds sure. So they are not told which version is their own, and reason before they
+ * decide.
+ */
 const LAST_WORD_LINES = Object.freeze([
   [
     'draft is a reply to this user, and changes are proposed for it: in each, text would take the place of passage, wherever that stands in draft or, if isInOther is true, in otherDraft, another reply to them.',

@@ -41,7 +41,7 @@ export function continueCheck(
   return inTurn(service, questionId, (live) => {
     service.assertAvailable(questionId, live)
     const reason = whyNotStopped(live)
-    // There only had to be room to show it: the answer, or that the dollar line was reached.
+    // After a full disk the question may have been finished, or held at the dollar line, and only lacked the room to show it.
     const isHeld = live.engine.state.current?.stoppedBy === 'spend'
     if (isDiskFull && (reason === 'committed' || isHeld)) return { started: true }
     if (reason !== null) return { started: false, reason }

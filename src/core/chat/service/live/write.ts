@@ -31,8 +31,8 @@ export function refreshLive(
 }
 
 /**
- * Writes what the calls that are about to leave can cost. Calls that begin together share one write, and no window is
- * told. A turn later, since a call that has just ended may not have entered its reply yet.
+ * Writes what the calls that are about to leave can cost. Calls that begin together share one write, and no window is told.
+ * The write waits for one turn, since a call that has just ended may not have entered its reply yet.
  */
 export function saveBeforeCall(service: ServiceCore, live: LiveQuestion): Promise<void> {
   live.callSave ??= nextTurn().then(() => {
@@ -67,10 +67,11 @@ function queueWrite(
 }
 
 /**
- * A call's end is told before its reply is entered into the version. A file of that moment would count the call as
- * finished and lack what it gave, to be paid for again after a crash; and of a call that broke off it would not show
- * the one that takes its place. So the capture waits for the engine's next event, or else for the end of its promise
- * jobs. A whole turn would be too long: another call may end in it.
+ * Holds back the write that follows the end of a call, since the end is told before the reply is entered into the version. A
+ * file of that moment would count the call as finished without its reply, which would be paid for again after a crash. And if
+ * the call broke off, the file would lack the one that takes its place.
+ * So the capture waits for the engine's next event, or else for the end of its promise jobs. A whole turn would be too long:
+ * another call may end in it.
  */
 export function holdEvent(service: ServiceCore, live: LiveQuestion, envelope: ChatEventEnvelope): void {
   live.heldEvent = envelope
@@ -98,14 +99,14 @@ function isOnlyMessageUnsaved({ persistenceError, view, engine }: LiveQuestion):
   return engine.state.snapshot.questionVersion > view.snapshot.questionVersion
 }
 
-/** Whether a failed write bars the way only for as long as the next one would fail too. */
+/** Whether the question can go on after a failed write, as soon as a write succeeds again. */
 export function canBeWrittenAgain(live: LiveQuestion): boolean {
   return live.isDiskFull || isOnlyMessageUnsaved(live)
 }
 
 /**
- * Writes what a full disk has kept from the file, for otherwise it would be asked, and paid for, once more. A message
- * that could not be saved stays out: whoever sent it was told so, and still has it. Throws `NOT_SAVED`.
+ * Writes what a full disk has kept from the file: else it would be asked, and paid for, once more. A message that could not
+ * be saved stays out, since the user was told so and still has it. Throws `NOT_SAVED`.
  */
 export function writeRest(service: ServiceCore, live: LiveQuestion): void {
   const { questionId, directory, engine, view } = live

@@ -9,7 +9,7 @@ import { removeLeftover } from './leftovers'
 
 /** Late enough to leave the start alone. A list that is asked for before then does not wait for it. */
 export const SELF_DRIVE_MS = 5_000
-/** A list that lacks nothing is first drawn. With a large library, checking it meanwhile held up that frame. */
+/** The sweep waits until a list that lacks no rows is drawn: with a large library, it held up that frame. */
 export const FIRST_FRAME_MS = 1_000
 const MAX_FAILED_SLICES = 3
 /** A push carries a whole question. One for each slice took a third of the time, and the window could not follow. */
@@ -22,10 +22,10 @@ type Questions = {
 
 export class SweepDriver {
   private cancelSelfDrive: (() => void) | null = null
-  /** Counted at the start, since the first list tells it too, and counting would keep the window waiting for that. */
+  /** Found out at the start: the first list needs to know it too, and the window would have to wait for the counting. */
   private readonly lacksRows: boolean
   private listAsked = false
-  /** One of the questions whose rows are new or as they were, until the windows are told. */
+  /** A question whose row is new or unchanged, and of which the windows must still be told. One is enough for all. */
   private untold: string | null = null
   private toldAt = Number.NEGATIVE_INFINITY
 

@@ -25,7 +25,7 @@ type ViewInput = Pick<
   readonly failure?: QuestionFailure | null
 }
 
-/** The view shares its versions with the input: whoever keeps it while the engine goes on must copy it. */
+/** The view shares its versions with the input. To keep it while the engine goes on, copy it. */
 export function buildView(input: ViewInput): QuestionCapture {
   const { snapshot, versions, timing } = input
   return {

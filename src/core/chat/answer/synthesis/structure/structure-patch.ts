@@ -70,7 +70,8 @@ export function applyStructurePatch(
   const dropped = [...diagnostics]
   const revised = structuredSynthesis(structure, parts, context, organizer, diagnostics)
   if (sameContent(reviewed, revised)) {
-    // Whoever gives no reasons has itself decided to keep the text only where nothing of the patch was dropped.
+    // The organiser may decide to keep the text. But if parts of its patch were dropped, and it gave no reasons for keeping
+    // the text, that was not its decision.
     return dropped.length > 0 && read.data.kept.length === 0
       ? refused('empty: the patch changes nothing', dropped)
       : { outcome: { synthesis: reviewed }, diagnostics: dropped }

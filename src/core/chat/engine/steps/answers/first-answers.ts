@@ -1,4 +1,4 @@
-/** The first step of every version: each seat answers. The checks that the landing answers start run in it too. */
+/** The first step of every version: each seat answers. The checks that start when an answer arrives run in it too. */
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { PhaseCall, StepResult } from '../../../runner/phase-call'
 import { present } from '../../../version/version-state'
@@ -27,7 +27,7 @@ export async function firstAnswers(engine: EngineView, version: VersionState): P
   return engine.seating.slots.every((slot) => version.initial[slot] !== undefined) ? 'done' : 'failed'
 }
 
-/** Runs calls whose values land in the version as they arrive. */
+/** Runs the calls, and enters each answer or check into the version as it arrives. */
 export function runCalls(
   engine: EngineView,
   version: VersionState,

@@ -22,6 +22,7 @@ import { affectedClaims, responseChanges } from './response'
 /** How long a check waits for the pages that the answers name. */
 export const OWN_SOURCES_WAIT_MS = 20_000
 
+/** Enters an answer or a check into the version the moment it arrives: that is its landing. */
 export async function onStageLanding(
   engine: EngineView,
   version: VersionState,
@@ -70,14 +71,15 @@ async function landAnswer(
   if (!seating.isPair) return
 
   if (version.snapshot.tier !== 'quick') return startCheck(engine, version, peer, ownPages, group)
-  // Whoever checks a quick answer has its own beside it, and the pages of both: those of one may refute the other.
+  // The checks of a quick version begin when both answers are in. Each reviewer compares the other answer with its own, and
+  // sees the pages of both, since those of one answer may refute the other.
   if (first) return
   const pages = [...earlierPages, ...ownPages]
   await Promise.all([slot, peer].map((reviewer) => startCheck(engine, version, reviewer, pages, group)))
   askForPlan(engine, version)
 }
 
-/** Once the pages have had a while to arrive. */
+/** Adds the reviewer's check to the running group, once the pages have had a while to arrive. */
 async function startCheck(
   engine: EngineView,
   version: VersionState,

@@ -1,7 +1,8 @@
 /**
  * Pages that a seat finds only while it checks. The changes of a quick check quote them by their address, which stands in the
- * place of a source id until the page is there. Whoever has found a page has read it: no check is asked for again because of
- * one, and only what settles the reply waits for it, whether a seat is asked or not.
+ * place of a source id until the page is there.
+ * No check is made again because of such a page, since the seat that found it has read it. Only the last words wait for it,
+ * even where no judge is left to ask.
  */
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { SEAT_SLOTS } from '../../../../../shared/question/vocabulary'
@@ -13,7 +14,10 @@ import { allowedAddresses } from '../leak-guard'
 import { fetchPages } from '../pages'
 import { amendEdits, editsOf } from './words'
 
-/** What a quote of the page names: its source id if it is known, else the address; null for one that may not be opened. */
+/**
+ * What a quote of the page names as its source: the source id if the page is known, else the address. Null for a page that
+ * may not be opened.
+ */
 export function foundSource(
   engine: EngineView,
   version: VersionState,
@@ -29,14 +33,20 @@ export function foundSource(
   )
 }
 
-/** Resolves when all of them have come or failed. What is there, or on its way, is not asked for again. */
+/**
+ * Fetches the pages that the changes quote. Resolves when each has come or failed. A page that is there or on its way is not
+ * fetched again.
+ */
 export function fetchFound(engine: EngineView, version: VersionState): Promise<unknown> {
   const addresses = foundAddresses(version)
   if (addresses.length > 0) engine.registry.admitFound(version.snapshot.questionVersion)
   return Promise.all(addresses.map((address) => fetchPages(engine, version, [address], { keepLate: true })))
 }
 
-/** Puts the source ids in. A quote of a page that is still missing stays for a later try, or else goes. */
+/**
+ * Replaces the addresses in the quotes by source ids. `missing` says what becomes of a quote whose page is not there: it is
+ * kept for a later try, or dropped.
+ */
 export function nameFound({ registry }: EngineView, version: VersionState, missing: 'keep' | 'drop'): void {
   for (const judge of SEAT_SLOTS) {
     amendEdits(version, judge, (edit) => {

@@ -1,13 +1,20 @@
-/** What each seat says of the changes that the other one proposes, as it is kept with the checks that propose them. */
+/**
+ * What each seat, as the judge, says of the changes that the other seat proposes. It is kept with these changes, in the check
+ * that proposes them.
+ */
 import type { AnswerEdit, AuthorsWord, CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { hasSpoken } from '../../../../../shared/rules/dispute'
 
 export type Words = {
-  /** By the place of each change in `editsOf`, from 0. Where the change is accepted, `news` is its own, put right. */
+  /**
+   * By the place of each change in `editsOf`, from 0. If the judge accepts a change, its `news` replaces that of the change.
+   */
   readonly ofChanges: ReadonlyMap<number, Omit<AuthorsWord, 'news'> & Pick<AnswerEdit, 'news'>>
-  /** Takes the place of what its check has said of the two replies; absent where it says nothing of them any more. */
+  /**
+   * Which of the two replies the judge prefers by now, in place of what its own check said. Absent where it says nothing new.
+   */
   readonly better?: CrossCheckRecord['better']
 }
 
@@ -34,17 +41,18 @@ export function enterWords(version: VersionState, judge: SeatSlot, { ofChanges, 
     if (said === undefined) return edit
     const { news, ...word } = said
     if (!edit.news || !news) return { ...edit, word }
-    // A judge who does not accept the change writes to those who have followed its warning, not to those who acted on the draft.
+    // If the judge does not accept the change, its sentence is for users who have followed the change's warning, and not for
+    // those who have acted on the draft.
     return word.right === 'text' ? { ...edit, news, word } : { ...edit, word: { ...word, news } }
   })
 }
 
-/** Once the reply is laid out, nobody is asked any more. */
+/** Closes the changes on which no judge has spoken: once the reply is laid out, no judge is asked any more. */
 export function closeWords(version: VersionState): void {
   for (const judge of SEAT_SLOTS) amendEdits(version, judge, withWord)
 }
 
-/** No seat is asked only about what it would put right itself. */
+/** A judge that would be asked only about corrections that it proposed itself too is not asked: it agrees. */
 export function closeSharedChanges(version: VersionState): void {
   for (const judge of SEAT_SLOTS) {
     const isAlike = editsOf(version, judge).every(({ word, isByBoth }) => word !== undefined || isByBoth)

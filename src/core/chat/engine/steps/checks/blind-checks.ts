@@ -26,7 +26,10 @@ export function checkSawPages(check: CrossCheckRecord): boolean | null {
   return pagesSeen.get(check) ?? null
 }
 
-/** Two checks that were read back from disk and are not marked yet had waited for pages, and nobody knows which. */
+/**
+ * After a restart nobody knows which of the stored checks had seen pages. If both are there and the claims are still
+ * unmarked, the version was waiting for pages, so both count as made without any.
+ */
 export function noteWaiting(version: VersionState): void {
   for (const check of present(version.crossChecks)) {
     if (checkSawPages(check) === null) pagesSeen.set(check, false)

@@ -67,7 +67,7 @@ function readCheck(
   found: (address: string) => string | null,
 ): CrossCheckRecord | null {
   const { registry } = engine
-  // The reviewer's own answer may have landed while it checked.
+  // The reviewer's own answer may have arrived while it checked.
   const own = version.initial[reviewer]
   const { check, diagnostics } = parseCrossCheck(
     reply,

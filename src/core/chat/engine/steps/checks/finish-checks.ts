@@ -1,4 +1,4 @@
-/** Lands a check and, when both are in, marks every claim of the version and tests its quotes. */
+/** Enters a check into the version. When both are in, marks every claim of the version and tests its quotes. */
 import type { CheckedClaim, CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { SeatIdentity } from '../../../../../shared/question/identity'
 import type { VersionState } from '../../../../../shared/question/version-state'
@@ -33,7 +33,7 @@ export async function recordCheck(
     await finishChecks(engine, version)
     await historyLayOut(engine, version)
   } finally {
-    // After the marks, and the reply of a superseded version: no other event may follow that shows them.
+    // Told last, since no later event comes to show the marks and, in a version that was overtaken, the reply.
     engine.tell(version, {
       type: 'cross_check_landed',
       reviewer,
@@ -42,8 +42,8 @@ export async function recordCheck(
     })
   }
   if (version.checked === null) return
-  // The organiser may still write its plan, and a draft that is wrong stands until its author has spoken. Whoever lays the
-  // answer out waits for the same promise, and meets its faults.
+  // Asked at once, even while the organiser still writes its plan: a wrong draft stays on the screen until its author has
+  // spoken. The organise step waits for the same promise, and meets its failure.
   askLastWords(engine, version).catch(() => {})
 }
 
@@ -68,7 +68,7 @@ export async function finishChecks(
   }
   const claims = checked.map(({ claim }) => claim)
   const quotes = await quoteChecks(engine, claims, questionVersion)
-  // The other check's landing may have got here first.
+  // The arrival of the other check may have finished this meanwhile.
   if (version.checked !== null) return
 
   const checks = [checkByA, checkByB]

@@ -1,6 +1,7 @@
 /**
- * Before a change enters a reply, the seat that did not propose it says what it makes of it, be the reply its own or not. One
- * short call for each seat, from the moment that both checks are in. What is left unsaid is asked again after a stop.
+ * Before a change enters a reply, its judge says what it makes of it: the seat that did not propose the change, whether the
+ * reply is its own or not. Each judge gets one short call, as soon as both checks are in. What it has not judged by then is
+ * asked again after a stop.
  */
 import type { AnswerEdit, CheckFinding, EditQuote } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
@@ -22,20 +23,23 @@ import type { EngineView } from '../engine-view'
 import { rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
 
-/** Nearly every model has thought by then. The question's pictures are sent again, which takes time of its own. */
+/** Nearly every model has finished thinking by then. The question's pictures are sent again, and get time of their own. */
 const LONGEST_MS = 90_000
 /** For the pages that the checks have found. */
 const FOUND_WAIT_MS = 5_000
 /** The deadline keeps this far from the window's cap. */
 const WINDOW_RESERVE_MS = 1_000
-/** Of a quote that is too short, or whose source has no text, nobody can say. */
+/** Any other status leaves open whether the quote is there: it was too short, or its source has no text. */
 const IS_FOUND: Partial<Record<QuoteMatchStatus, boolean>> = Object.freeze({
   verbatim: true,
   verbatim_case_insensitive: true,
   not_found: false,
 })
 
-/** Once in each window, whoever asks for it first. A version that gives way to a message has none of its own any more. */
+/**
+ * Asks the judges once in each window, and gives all callers the same promise. A version that a message has overtaken has no
+ * window of its own any more, so there the latest promise counts.
+ */
 export function askLastWords(engine: EngineView, version: VersionState): Promise<void> {
   const { hearings, runner } = engine
   const window = runner.windowSignal
@@ -57,7 +61,8 @@ async function hear(engine: EngineView, version: VersionState): Promise<void> {
     Math.min(LONGEST_MS + uploadMs, runner.remainingMs() - WINDOW_RESERVE_MS),
   )
 
-  // Of both replies: what a seat quotes against the other one can bear out its own, which it is asked about too.
+  // Each judge sees the quotes of all changes: what it has quoted against the other reply may also support its own, which the
+  // other seat would change.
   const tested = SEAT_SLOTS.map((judge) => testQuotes(engine, version, judge, deadline))
   const matches = (await Promise.all(tested)).flat()
   const calls = judges.map((judge) => callTo(engine, version, judge, matches))
@@ -66,11 +71,11 @@ async function hear(engine: EngineView, version: VersionState): Promise<void> {
     if (!engine.isCurrent(version)) rewriteReply(engine, version)
   }
   if (engine.isCurrent(version)) {
-    // A message lets the calls finish, and their words enter the earlier answer.
+    // If a message comes, the calls may finish, and the judges' words still enter this version's answer.
     const options = { detach: () => engine.detach(version), after: enter }
     await runner.run(version, calls, options, { isNeeded: false, deadline })
   } else if (!runner.halted() || engine.detach(version)) {
-    // No step waits for these seats, but whoever wrote on has read the draft.
+    // No step waits for these calls, but the user has read the draft that they judge.
     for (const call of calls) runner.runAside(version, call, enter).catch(() => {})
   }
 }
@@ -82,20 +87,23 @@ export function seatsToAsk(engine: EngineView, version: VersionState): readonly 
   )
 }
 
-/** Once its reply is there, only the seats of a superseded version still have something to say. */
+/**
+ * Whether no judge has anything left to say. Once the answer is there, judges are asked only if a message has overtaken the
+ * version.
+ */
 function isOver(engine: EngineView, version: VersionState): boolean {
   const { snapshot, committed, answer } = version
   return snapshot.tier !== 'quick' || committed || (answer !== null && engine.isCurrent(version))
 }
 
-/** Whoever has taken the seat since cannot speak for the AI that sat there. */
+/** Whether the AI that answered still sits there. One that has taken its seat since cannot speak for it. */
 function isSeated(engine: EngineView, version: VersionState, judge: SeatSlot): boolean {
   return (
     engine.voicesOf(version).authors[judge] === SEAT_VENDOR_LABELS[engine.seating.vendorOf(judge)].product
   )
 }
 
-/** Looks up what the changes quote that the seat judges, and keeps with each quote whether it is there. */
+/** Looks up the quotes of the changes that the seat judges, and notes with each whether it was found. */
 async function testQuotes(
   engine: EngineView,
   version: VersionState,
@@ -141,7 +149,10 @@ function callTo(
   }
 }
 
-/** What the seat's own check has said for the old words: in the other reply it may have found them right. */
+/**
+ * What the judge's own check has said in favour of the old words. Where the proposer corrects its own reply, that check may
+ * have found them right.
+ */
 function saidAgainst(version: VersionState, judge: SeatSlot, edit: AnswerEdit): readonly CheckFinding[] {
   if (!edit.isOwn) return objectionsTo(version, judge, edit)
   const { findings = [] } = version.crossChecks[judge] ?? {}
@@ -156,7 +167,10 @@ function lookedUp(quote: EditQuote, matches: readonly QuoteMatch[]): EditQuote {
   return found === undefined ? quote : { ...quote, found }
 }
 
-/** The claims that a change rests on and the seat found right: its reason may say where they end. */
+/**
+ * The claims behind a change that the judge's own check found right. They come without the check's reasons, which may tell
+ * where a claim stops being right.
+ */
 function confirmedBy(version: VersionState, judge: SeatSlot, { ownClaimIds = [] }: AnswerEdit): string[] {
   const findings = version.crossChecks[judge]?.findings ?? []
   return findings
@@ -173,7 +187,7 @@ function readWords(reply: unknown, judge: SeatSlot, diagnostics: Diagnostic[]): 
   const final = readReply(finalBetterSchema, reply)
   const ofChanges = new Map(
     read.data.words.map(({ number, right, follows, ...word }) => {
-      // Where neither version is right, none falls with the ground of the other.
+      // "unsure" can mean that neither version is right. Such a change does not stand or fall with another one.
       const isConsequence = right !== 'unsure' && follows !== null && follows > 0 && follows !== number
       return [number - 1, { ...word, right, follows: isConsequence ? follows - 1 : null }] as const
     }),

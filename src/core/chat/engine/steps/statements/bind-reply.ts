@@ -77,7 +77,7 @@ function judgesEachPage({ sourceSupport }: Verdict, statement: SourceStatement):
   return sourceSupport.length === quoted.length && quoted.every(isJudged)
 }
 
-/** Whether the verdict names only such statements, and as saying the same only one of the confirmer's own. */
+/** Whether the verdict names only statements from `others`. The one that it calls the same must be the confirmer's own. */
 function refersTo(others: readonly SourceStatement[], verdict: Verdict, confirmer: SeatSlot): boolean {
   const find = (id: string) => others.find((other) => other.statementId === id)
   const { sameAs, conflictsWith } = verdict

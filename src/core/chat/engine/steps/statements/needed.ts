@@ -6,8 +6,11 @@ import { leadingReplies, settledTargets } from '../../../../../shared/rules/disp
 import { present } from '../../../version/version-state'
 
 /**
- * A quick reply is there when its statements are confirmed, and waits for them. So none is confirmed in the place of a
- * claim that is not in the reply, or that its author is asked about already, since a change of the reply names it.
+ * A quick reply waits until its statements are confirmed, so only those are confirmed that can still change it. Left out are
+ * statements that would take the place of a claim
+ * - whose reply is not read,
+ * - that is settled already,
+ * - that a proposed change names, since a judge is asked about it anyway.
  */
 export function neededStatements(version: VersionState): readonly SourceStatement[] {
   const statements = version.sourceStatements ?? []
