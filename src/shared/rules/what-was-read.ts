@@ -48,7 +48,7 @@ export function unfinishedWriter(version: VersionState, phases: readonly PhaseRo
  * Whether the user had the text in sight before them at that time as an answer: written to its end, though its author may
  * still list the claims behind it, or cut by a stop.
  */
-export function isReadBy(version: VersionState, phases: readonly PhaseRow[], at: number): boolean {
+export function wasReadAt(version: VersionState, phases: readonly PhaseRow[], at: number): boolean {
   const writer = writerInSight(version, phases)
   if (writer === undefined) return false
   const endedAt = answerCall(version, phases, writer)?.endedAt ?? null
@@ -71,7 +71,7 @@ export function readingOf(
   const nextAt = messages[snapshot.additions.length]?.at ?? Number.POSITIVE_INFINITY
   // The message itself may cut a call within the same millisecond.
   const isCut = answerCall(version, phases, writer)?.outcome === 'aborted' && closedAs === 'superseded'
-  return isReadBy(version, phases, isCut ? nextAt - 1 : nextAt) ? 'read' : 'unread'
+  return wasReadAt(version, phases, isCut ? nextAt - 1 : nextAt) ? 'read' : 'unread'
 }
 
 /** Whether a draft was read, and its reader may act on it, that the other seat has not checked: a check under way can fail. */

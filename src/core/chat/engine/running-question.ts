@@ -7,7 +7,7 @@ import type { ChatEngineEvent, EventBody } from '../../../shared/question/events
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { InterjectionMode, OutcomeStatus, SeatSlot } from '../../../shared/question/vocabulary'
-import { draftReadBy } from '../../../shared/rules/dispute'
+import { draftReadAt } from '../../../shared/rules/dispute'
 import { spendLimitHit } from '../../pricing/spend-limit'
 import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
@@ -159,7 +159,7 @@ export class RunningQuestion implements EngineView {
   }
 
   #noteDraft(version: VersionState, at: number, isRunning: boolean): void {
-    const read = draftReadBy(version, this.timing.report().phases, at, isRunning)
+    const read = draftReadAt(version, this.timing.report().phases, at, isRunning)
     if (read) version.readFrom = read
   }
 

@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
 import { writtenAnswer } from '../../../shared/rules/deep-answer'
 import {
-  changesIn,
+  allChanges,
   type DraftFault,
   faultsOfDraft,
   hasSpoken,
@@ -105,7 +105,7 @@ export function faultsBelow(
 /** Whether its author is still being asked about what somebody who has acted on the draft would have to be told. */
 export function isNewsAwaited(view: QuestionView, version: VersionState, isAwaited: boolean): boolean {
   const [first] = draftsInMind(version)
-  if (first === undefined || !changesIn(version, first).some(({ news }) => news)) return false
+  if (first === undefined || !allChanges(version, first).some(({ news }) => news)) return false
   return isBeingAsked(view, version, first, isAwaited)
 }
 
@@ -134,7 +134,7 @@ function isBeingAsked(
     return isAwaited && (hasBoth || callsOf('cross_check').some(isRunning))
   }
   if (snapshot.tier !== 'quick') return false
-  const unheard = changesIn(version, slot).filter((edit) => !hasSpoken(edit))
+  const unheard = allChanges(version, slot).filter((edit) => !hasSpoken(edit))
   const judges = new Set(unheard.map(({ isOwn }) => (isOwn ? otherSlot(slot) : slot)))
   return seatsToHear(version).some((judge) => {
     const words = callsOf('source_confirm').filter((call) => call.slot === judge)
@@ -170,7 +170,7 @@ function inWords(
 /** Of the warnings that the user has seen, and may have followed. Where there were several, the wrong one is quoted. */
 function refutedInWords(t: Translate, view: QuestionView, version: VersionState, slot: SeatSlot): Told[] {
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
-  const isOnly = changesIn(version, slot).filter(({ news }) => news).length === 1
+  const isOnly = allChanges(version, slot).filter(({ news }) => news).length === 1
   const seen = revealOf(revealKey(view.questionId, version.snapshot.questionVersion))?.warnings ?? []
   return refutedWarnings(version, slot)
     .filter(({ warning }) => seen.includes(warning))

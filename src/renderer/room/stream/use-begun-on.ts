@@ -1,7 +1,7 @@
 /** Keeps with what the user writes whose draft they were reading when they began. The answer may be finished before they send it. */
 import { useEffect, useEffectEvent } from 'react'
 import type { QuestionView } from '../../../shared/question/view'
-import { draftReadBy } from '../../../shared/rules/dispute'
+import { draftReadAt } from '../../../shared/rules/dispute'
 import { currentVersion } from '../../selectors/version'
 import type { Draft } from '../drafts'
 
@@ -9,7 +9,7 @@ export function useBegunOn(view: QuestionView, { text, begunOn }: Draft): void {
   const noteReading = useEffectEvent(() => {
     const version = currentVersion(view)
     const isRunning = view.run.status === 'running'
-    const slot = version && draftReadBy(version, view.timing.phases, Date.now(), isRunning)
+    const slot = version && draftReadAt(version, view.timing.phases, Date.now(), isRunning)
     begunOn.setState(slot ? { slot, version: version.snapshot.questionVersion } : null, true)
   })
   useEffect(

@@ -7,7 +7,7 @@ export { editedReply } from './reply/edited-reply'
 export {
   asInView,
   conclusionsCoincide,
-  draftReadBy,
+  draftReadAt,
   leadingReplies,
   leadingSlot,
   replyToStore,
@@ -18,9 +18,9 @@ export {
 
 export { otherDecision, reversalsOf } from './changes/coming-round'
 export {
+  allChanges,
   areAllHeard,
-  changesIn,
-  changesOf,
+  changesByOther,
   hasSpoken,
   objectionsTo,
   writtenSummary,

@@ -3,7 +3,7 @@ import { differenceOf } from '../../../../shared/markdown/difference'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
-import { changesOf, seatsToHear, unheardSeats } from '../../../../shared/rules/dispute'
+import { changesByOther, seatsToHear, unheardSeats } from '../../../../shared/rules/dispute'
 import { writersInOrder } from '../../../../shared/rules/what-was-read'
 import { seatProduct } from '../../../answer/model/seats'
 import { draftOf, isBeingDecided } from '../../../answer/model/verdict'
@@ -65,7 +65,7 @@ function standingText(
   if (isBeingDecided(view, version) && awaited !== undefined) {
     if (other !== undefined && differ) return t('chat.run.secondThoughts')
     // A seat may only be asked about what the other one would put right in its own reply.
-    const suggested = unheard.map((slot) => changesOf(version, slot))
+    const suggested = unheard.map((slot) => changesByOther(version, slot))
     const areSuggested = suggested.every((edits) => edits.length > 0)
     const areAdditions = areSuggested && suggested.flat().every((edit) => differenceOf(edit).gone === '')
     if (other !== undefined && areAdditions) return t('chat.run.lastWords')

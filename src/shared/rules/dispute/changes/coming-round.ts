@@ -5,12 +5,12 @@ import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { refutes } from '../../verdicts/check-verdicts'
 import {
-  changesOf,
+  changesByOther,
   hasSpoken,
   isInBeginning,
   objectionsTo,
   openingChanges,
-  proposalsOf,
+  proposedBy,
   timesWritten,
 } from './proposed'
 import { remembered } from './remembered'
@@ -58,8 +58,8 @@ export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
  */
 export const beginsWithJointView = remembered((version, slot): boolean => {
   const other = otherSlot(slot)
-  const proposals = proposalsOf(version, slot)
-  const isGivenUp = changesOf(version, other).some(
+  const proposals = proposedBy(version, slot)
+  const isGivenUp = changesByOther(version, other).some(
     (rival) => isInBeginning(version, other, rival) && yieldsOn(rival, proposals),
   )
   const inBeginning = (fate: Fate) =>

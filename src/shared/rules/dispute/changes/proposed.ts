@@ -13,29 +13,29 @@ import { remembered } from './remembered'
  * All that a seat would change in the two replies, on which the other one has the last word. Nothing before both checks are in:
  * a change that the next moment takes back would only confuse.
  */
-export function proposalsOf({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+export function proposedBy({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   return (checked !== null && crossChecks[slot]?.edits) || []
 }
 
 /** What the other seat would change in the reply. */
-export function changesOf(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return proposalsOf(version, otherSlot(slot)).filter(({ isOwn }) => !isOwn)
+export function changesByOther(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return proposedBy(version, otherSlot(slot)).filter(({ isOwn }) => !isOwn)
 }
 
 /** What its author would put right in the reply since it has seen the other one. */
-export function correctionsOf(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return proposalsOf(version, slot).filter(({ isOwn }) => isOwn)
+export function ownCorrections(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return proposedBy(version, slot).filter(({ isOwn }) => isOwn)
 }
 
 /** Whoever proposes them. */
-export function changesIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return [...changesOf(version, slot), ...correctionsOf(version, slot)]
+export function allChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return [...changesByOther(version, slot), ...ownCorrections(version, slot)]
 }
 
 /** The changes that turn the reply round from its first word on. */
 export const openingChanges = remembered((version, slot): readonly AnswerEdit[] => {
   const { lead } = writtenSummary(version, slot)
-  return changesOf(version, slot).filter((edit) => turnsRound(lead, edit))
+  return changesByOther(version, slot).filter((edit) => turnsRound(lead, edit))
 })
 
 /** Whether the change is one of the sentence with which the reply begins, and perhaps of those behind it. */
@@ -65,7 +65,7 @@ export const timesWritten = remembered((version, slot) =>
 
 /** Whether the seat still has to say what it makes of a change that the other one proposes. */
 export function awaitsSeat(version: VersionState, slot: SeatSlot): boolean {
-  return proposalsOf(version, otherSlot(slot)).some(({ word }) => word === undefined)
+  return proposedBy(version, otherSlot(slot)).some(({ word }) => word === undefined)
 }
 
 /** Whether both seats have spoken of every change. */

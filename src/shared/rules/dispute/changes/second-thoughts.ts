@@ -8,7 +8,7 @@ import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { changeSameWords, givenUpBy } from './own-words'
-import { areAllHeard, hasSpoken, proposalsOf } from './proposed'
+import { areAllHeard, hasSpoken, proposedBy } from './proposed'
 import { remembered } from './remembered'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
@@ -21,7 +21,7 @@ export type JudgedEdit = AnswerEdit & InMatter & { readonly isAgreed: boolean }
 
 /**
  * The changes in a seat's reply that whoever proposes them still stands by, whether the other one has agreed, and what is
- * settled of each: see `settledMatters`. Of what the author would put right itself only that is left which the other one agrees
+ * settled of each: see `groupedByMatter`. Of what the author would put right itself only that is left which the other one agrees
  * to, or refuses though the old words could do harm.
  */
 export function upheldEdits(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
@@ -49,7 +49,7 @@ export function areBothHarmful({ isRisky, word }: Pick<AnswerEdit, 'isRisky' | '
 }
 
 /** Those changes of the other reply whose mistake is in the proposer's own too, where none of these `changes` puts it right. */
-export function leftInOwn<Edit extends AnswerEdit>(
+export function sharedButUncorrected<Edit extends AnswerEdit>(
   others: readonly Edit[],
   changes: readonly AnswerEdit[],
 ): readonly Edit[] {
@@ -73,14 +73,14 @@ function settledProposals(version: VersionState, proposer: SeatSlot) {
     const right = edit.word.right === 'text' && fate !== 'agreed' && isDecided ? 'unsure' : edit.word.right
     return { ...edit, word: { ...edit.word, right }, fate }
   })
-  return settledMatters(judged, ({ fate }) => fate === 'refused', proposer)
+  return groupedByMatter(judged, ({ fate }) => fate === 'refused', proposer)
 }
 
 /**
  * Names the changes of a whole list, in which `follows` is a place, and the matter of each. Has each say which version of its whole
  * matter could do harm.
  */
-export function settledMatters<Edit extends AnswerEdit>(
+export function groupedByMatter<Edit extends AnswerEdit>(
   edits: readonly Edit[],
   isDisputed: (edit: Edit) => boolean,
   proposer: SeatSlot,
@@ -116,7 +116,7 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
  * - `refused`: all others, and every change until both AIs have answered. So is each of two that swap their versions.
  */
 const judgedEdits = remembered((version, proposer): readonly (readonly [AnswerEdit, Fate])[] => {
-  const edits = proposalsOf(version, proposer)
+  const edits = proposedBy(version, proposer)
   if (!areAllHeard(version)) return edits.map((edit) => [edit, 'refused'])
   const [agreed, rivals] = [agreedTo(version, proposer), agreedTo(version, otherSlot(proposer))]
   const isGivenUp = givenUpBy(version, proposer, rivals)
@@ -133,7 +133,7 @@ const judgedEdits = remembered((version, proposer): readonly (readonly [AnswerEd
 
 /** The changes of the proposer's that the judge accepts, with all that they follow from, and the proposer still holds. */
 const agreedTo = remembered((version, proposer): readonly AnswerEdit[] => {
-  const [edits, rivals] = [proposalsOf(version, proposer), proposalsOf(version, otherSlot(proposer))]
+  const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
   const proven = provenEdits(version, proposer)
   const yielded = rivals.filter((rival) => yieldsOn(rival, rivals))
   const isGivenUp = givenUpBy(version, proposer, yielded)
@@ -153,7 +153,7 @@ const agreedTo = remembered((version, proposer): readonly AnswerEdit[] => {
  * Those with the same reason stand or fall together.
  */
 function provenEdits(version: VersionState, proposer: SeatSlot): readonly AnswerEdit[] {
-  const [edits, rivals] = [proposalsOf(version, proposer), proposalsOf(version, otherSlot(proposer))]
+  const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
   // Whoever has answered in part was there.
   if (edits.some((edit) => !edit.isByBoth && hasSpoken(edit))) return []
   const against = rivals.filter((rival) => isLocated(rival) || hasSpoken(rival))

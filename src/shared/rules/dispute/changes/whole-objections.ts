@@ -6,17 +6,17 @@ import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
 import { isContested } from '../../verdicts/check-verdicts'
 import { givesWay } from './coming-round'
-import { changesOf, isInBeginning, openingChanges, writtenSummary } from './proposed'
+import { changesByOther, isInBeginning, openingChanges, writtenSummary } from './proposed'
 import { speaksOf } from './remarks'
 import { remembered } from './remembered'
 import { editsThatAre } from './second-thoughts'
 
 /** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
-export function changesOn(
+export function changesAbout(
   version: VersionState,
   slot: SeatSlot,
   remark: string,
-  changes = changesOf(version, slot),
+  changes = changesByOther(version, slot),
 ): readonly AnswerEdit[] {
   const reply = textsOf(writtenSummary(version, slot)).join('\n')
   return changes.filter(speaksOf(remark, reply))
@@ -26,19 +26,19 @@ export function changesOn(
  * Those that say the objection to the whole, so that it ends with them. An answer may have been called wrong for what they
  * put right, in whatever words; a condition is another matter unless one of them tells of it.
  */
-export const changesOnWhole = remembered((version, slot) =>
-  sayingWhole(version, slot, changesOf(version, slot)),
+export const changesAboutWhole = remembered((version, slot) =>
+  aboutWhole(version, slot, changesByOther(version, slot)),
 )
 
 /** The same among these changes of the answer. */
-export function sayingWhole(
+export function aboutWhole(
   version: VersionState,
   slot: SeatSlot,
   changes: readonly AnswerEdit[],
 ): readonly AnswerEdit[] {
   const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
   const remark = [finding?.checkableReason, finding?.proposedCorrection].join('\n')
-  const telling = changesOn(version, slot, remark, changes)
+  const telling = changesAbout(version, slot, remark, changes)
   if (telling.length > 0 || !isContested(mark)) return telling
   return changes.filter((edit) => differenceOf(edit).gone !== '' && isInBeginning(version, slot, edit))
 }
@@ -48,7 +48,7 @@ export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
   if (!isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')) return false
   if (givesWay(version, otherSlot(slot))) return false
   return (
-    changesOnWhole(version, slot).length === 0 ||
+    changesAboutWhole(version, slot).length === 0 ||
     isSaidByRefused(version, slot) ||
     keepsOtherBeginning(version, slot)
   )
@@ -57,7 +57,7 @@ export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
 /** Whether a change that says the same was refused, and is told for itself. */
 export function isSaidByRefused(version: VersionState, slot: SeatSlot): boolean {
   const refused = editsThatAre('refused', version, slot)
-  return changesOnWhole(version, slot).some((edit) => refused.includes(edit))
+  return changesAboutWhole(version, slot).some((edit) => refused.includes(edit))
 }
 
 /** Whether the other seat keeps a beginning of its own that this one would turn round. */

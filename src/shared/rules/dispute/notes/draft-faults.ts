@@ -17,9 +17,9 @@ import {
 } from '../../deep-answer'
 import { textsOf } from '../../summaries'
 import { isContested, refutes } from '../../verdicts/check-verdicts'
-import { changesIn, correctionsOf, hasSpoken, isInBeginning, writtenSummary } from '../changes/proposed'
-import { editsThatAre, isCareful, leftInOwn } from '../changes/second-thoughts'
-import { sayingWhole } from '../changes/whole-objections'
+import { allChanges, hasSpoken, isInBeginning, ownCorrections, writtenSummary } from '../changes/proposed'
+import { editsThatAre, isCareful, sharedButUncorrected } from '../changes/second-thoughts'
+import { aboutWhole } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edited-reply'
 import { asInView, leadingReplies } from '../reply/leading-reply'
 import { judgedSoFar } from './points'
@@ -89,7 +89,7 @@ function draftIn(version: VersionState, slot: SeatSlot) {
   const { mark = 'agreed', finding, findings = [] } = version.conclusionChecks?.[slot] ?? {}
   /** Only what speaks against it: praise settles nothing. */
   const whole = isContested(mark) ? finding : null
-  const onWhole = sayingWhole(version, slot, edits)
+  const onWhole = aboutWhole(version, slot, edits)
   const isOnWhole = (edit: ShownEdit) => onWhole.includes(edit)
   const isOpen = (edit: ShownEdit) => {
     const targets = whole && isOnWhole(edit) ? [whole.targetClaimId] : (edit.claimIds ?? [])
@@ -113,13 +113,13 @@ function draftIn(version: VersionState, slot: SeatSlot) {
 /** What the two seats would change in it, in the order in which its reader has done what it says. */
 function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft): readonly DraftFault[] {
   // Whoever corrects the other reply may have made the same mistake in the draft.
-  const shared = leftInOwn(
+  const shared = sharedButUncorrected(
     editedReply(version, otherSlot(slot), null).edits,
     edits.filter(({ news }) => news),
   )
   const refuted = findings.filter(refutes).map(({ targetClaimId }) => targetClaimId)
   // Nobody is asked about a reply that is not read, but the other one may have found the same mistake.
-  const foundByBoth = correctionsOf(version, slot).filter(
+  const foundByBoth = ownCorrections(version, slot).filter(
     (edit) => !hasSpoken(edit) && edit.claimIds?.some((id) => refuted.includes(id)),
   )
   /** The other one says already what to do about the same words. */
@@ -168,7 +168,7 @@ function faultFound(
     (!corrected || (isOfWhole ? claimsLikeWhole(version, slot) : [id]).some((each) => corrected.has(each)))
   // A reply that both approve of says a condition that the draft had left out.
   const isMet = verdict === 'conditional' && organised?.review === 'approved'
-  const isAsked = organised !== null || changesIn(version, slot).some(hasSpoken)
+  const isAsked = organised !== null || allChanges(version, slot).some(hasSpoken)
   if (isPutRight || isMet) return faultOf(news, isAsked ? 'wrong' : 'disputed', by)
 
   const isStillSaid = !organised

@@ -14,7 +14,7 @@ import { otherDecision } from '../changes/coming-round'
 import { isInBeginning } from '../changes/proposed'
 import { touchesOn } from '../changes/remarks'
 import { areBothHarmful, matterOf } from '../changes/second-thoughts'
-import { changesOn, isSaidByRefused } from '../changes/whole-objections'
+import { changesAbout, isSaidByRefused } from '../changes/whole-objections'
 import { IN_TEXT } from '../reply/agreed-changes'
 import { DIFFERING } from '../reply/edited-reply'
 import { hasRiskyBeginning, leadingReplies, type SeatReply, settlingOf } from '../reply/leading-reply'
@@ -182,7 +182,7 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
     (isContested(mark) && claimsLikeWhole(version, slot).some((id) => !settled.has(id)))
   const isHeld = finding && mark !== 'agreed' && !settled.has(finding.targetClaimId) && !isToldElsewhere
   return [
-    ...(premiseIssue && changesOn(version, slot, premiseIssue).length === 0
+    ...(premiseIssue && changesAbout(version, slot, premiseIssue).length === 0
       ? [{ kind: 'premise', slot, isOpen: false, reason: premiseIssue } as const]
       : []),
     ...(isHeld ? [{ kind: 'whole', slot, isOpen: true, finding } as const] : []),

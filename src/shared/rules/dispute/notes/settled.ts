@@ -18,10 +18,10 @@ import {
   type Settlement,
 } from '../../verdicts/check-verdicts'
 import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from '../changes/coming-round'
-import { changesOf, hasSpoken, writtenSummary } from '../changes/proposed'
+import { changesByOther, hasSpoken, writtenSummary } from '../changes/proposed'
 import { speaksOf } from '../changes/remarks'
 import { editsThatAre, upheldEdits } from '../changes/second-thoughts'
-import { changesOnWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
+import { changesAboutWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
 import { DIFFERING } from '../reply/edited-reply'
 import { leadingReplies, type SeatReply, unheardSeats } from '../reply/leading-reply'
 
@@ -210,7 +210,7 @@ function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit
   const confirmed = (version.crossChecks[slot]?.findings ?? []).flatMap(({ verdict, targetClaimId }) =>
     verdict === 'supported' ? targetClaimId : [],
   )
-  const unasked = changesOf(version, slot).filter(
+  const unasked = changesByOther(version, slot).filter(
     ({ word, ownClaimIds = [] }) =>
       !hasSpoken({ word }) && ownClaimIds.length > 0 && ownClaimIds.every((id) => confirmed.includes(id)),
   )
@@ -223,7 +223,7 @@ function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTarge
   if (isWrong && (turnsOwnReply(version, slot) || givesWay(version, slot))) return 'corrected'
   if (isWrong && givesWay(version, otherSlot(slot))) return 'kept'
   if (isWrong && keepsOtherBeginning(version, slot)) return null
-  const changes = changesOnWhole(version, slot)
+  const changes = changesAboutWhole(version, slot)
   const agreed = agreedEdits(version, slot)
   const takenBack = editsThatAre('takenBack', version, slot)
   const ends = [

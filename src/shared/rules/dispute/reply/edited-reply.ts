@@ -17,7 +17,7 @@ import { type InMatter, matterOf, upheldEdits } from '../changes/second-thoughts
 import { enterAgreed, placedEdits } from './agreed-changes'
 import { disputedPlaces, type PlacedEdit, type Voices, voicesOn } from './disputed-places'
 import { viewsOn, wishedWords } from './doubt-words'
-import { forgottenIn, stillSaid } from './known-mistakes'
+import { forgottenMistakes, linesOnStuckMistakes } from './known-mistakes'
 
 /** In these the two seats say different things. */
 export const DIFFERING: ReadonlySet<EditKind> = new Set(['open', 'careful', 'below'])
@@ -46,7 +46,7 @@ export function editedReply(
   const { agreed, refused } = placedEdits(judged, sheets)
   // An agreed change goes before a dispute in the same place.
   const made = enterAgreed(agreed, sheets, changes, voices !== null)
-  const entered = [...made, ...forgottenIn(version, slot, made, sheets)]
+  const entered = [...made, ...forgottenMistakes(version, slot, made, sheets)]
   const beginning = judged.filter((edit) => isInBeginning(version, slot, edit))
   const opposed = new Set(beginning.map((edit) => matterOf(edit, judged)))
   const isTold = ({ edit }: PlacedEdit) =>
@@ -60,7 +60,7 @@ export function editedReply(
   const edits = [...new Set([...judged, ...shown.keys()])].flatMap((edit) => shown.get(edit) ?? [])
 
   const reasons = new Set<string>()
-  const doubts = [...disputed, ...stillSaid(entered, sheets)].flatMap((dispute) => {
+  const doubts = [...disputed, ...linesOnStuckMistakes(entered, sheets)].flatMap((dispute) => {
     const { place, told } = dispute
     const edit = shown.get(dispute.edit)
     if (!voices || !place || !edit || !told) return []

@@ -8,7 +8,7 @@ import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
 import { writtenSummary } from '../changes/proposed'
 import { remembered } from '../changes/remembered'
-import { isCareful, type JudgedEdit, leftInOwn, upheldEdits } from '../changes/second-thoughts'
+import { isCareful, type JudgedEdit, sharedButUncorrected, upheldEdits } from '../changes/second-thoughts'
 import {
   type EnteredEdit,
   enterAgreed,
@@ -20,7 +20,7 @@ import {
 import type { DisputedPlace } from './disputed-places'
 
 /** What the reply still says in the end that both know to be wrong, and the other one has right. */
-export function mistakesKept(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
+export function mistakesOnlyHere(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
   const timesInOther = agreedReply(version, otherSlot(slot)).times
   return agreedReply(version, slot).left.filter(({ passage, text }) => {
     const { gone, fresh } = differenceOf({ passage: withoutMarks(passage), text: withoutMarks(text) })
@@ -43,7 +43,7 @@ const agreedReply = remembered((version, slot) => {
   )
   return {
     times: timesIn(sheets.map((sheet) => withoutMarks(changes.textOf(sheet))).join('\n')),
-    left: [...stuck, ...forgottenIn(version, slot, made, sheets)].map(({ edit }) => edit),
+    left: [...stuck, ...forgottenMistakes(version, slot, made, sheets)].map(({ edit }) => edit),
   }
 })
 
@@ -52,14 +52,14 @@ function withoutMarks(text: string): string {
 }
 
 /** Whoever puts the other reply right may name the same mistake in its own, and forget it there. */
-export function forgottenIn(
+export function forgottenMistakes(
   version: VersionState,
   slot: SeatSlot,
   made: readonly EnteredEdit[],
   sheets: readonly Sheet[],
 ): readonly EnteredEdit[] {
   const disputed = upheldEdits(version, slot).filter((edit) => edit.isOwn && !edit.isAgreed)
-  const named = leftInOwn(upheldEdits(version, otherSlot(slot)), disputed)
+  const named = sharedButUncorrected(upheldEdits(version, otherSlot(slot)), disputed)
   return named.flatMap(({ ownPassage: passage = '', ...edit }, at) => {
     const isNamedBefore = named
       .slice(0, at)
@@ -87,7 +87,7 @@ function isLeft(places: readonly PlacedWords[], entered: readonly EnteredEdit[])
  * Where words are wrong that stand for something else too, all of them stay, and a line says so wherever they do, unless another
  * change has put right the very ones that are meant.
  */
-export function stillSaid(
+export function linesOnStuckMistakes(
   entered: readonly EnteredEdit[],
   sheets: readonly Sheet[],
 ): readonly DisputedPlace[] {

@@ -17,34 +17,34 @@ import {
   withUserNumbers,
 } from '../../summaries'
 import { isContested } from '../../verdicts/check-verdicts'
-import { firstInSight, isReadBy, unfinishedWriter } from '../../what-was-read'
+import { firstInSight, unfinishedWriter, wasReadAt } from '../../what-was-read'
 import { beginsWithJointView, givesWay, reversalsOf, turnsOwnReply } from '../changes/coming-round'
 import {
+  allChanges,
   areAllHeard,
   awaitsSeat,
-  changesIn,
-  changesOf,
-  correctionsOf,
+  changesByOther,
   hasSpoken,
   isInBeginning,
   openingChanges,
-  proposalsOf,
+  ownCorrections,
+  proposedBy,
   writtenSummary,
 } from '../changes/proposed'
 import {
   areBothHarmful,
   editsThatAre,
+  groupedByMatter,
   isCareful,
-  leftInOwn,
   matterOf,
-  settledMatters,
+  sharedButUncorrected,
   upheldEdits,
   yieldsOn,
 } from '../changes/second-thoughts'
-import { changesOnWhole, isRefuted } from '../changes/whole-objections'
+import { changesAboutWhole, isRefuted } from '../changes/whole-objections'
 import type { Voices } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply, type ReadEdit } from './edited-reply'
-import { mistakesKept } from './known-mistakes'
+import { mistakesOnlyHere } from './known-mistakes'
 
 /** A seat's reply as it is read. */
 export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: ClaimMark }
@@ -75,9 +75,9 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   if (version.readFrom !== undefined) return grave
   return [
     ...grave,
-    ({ slot }) => mistakesKept(version, slot).some(({ isRisky }) => isRisky),
+    ({ slot }) => mistakesOnlyHere(version, slot).some(({ isRisky }) => isRisky),
     ({ slot }) => preferred === otherSlot(slot),
-    ({ slot }) => mistakesKept(version, slot).length > 0,
+    ({ slot }) => mistakesOnlyHere(version, slot).length > 0,
     ({ slot }) => !claimsStand(version, slot, first),
     (answer) => !keepsNumbering(summaryOf(answer), markers),
   ]
@@ -118,7 +118,7 @@ export function asInView(version: VersionState): VersionState {
 }
 
 /** Whose draft stood there at that time to be read as a whole. */
-export function draftReadBy(
+export function draftReadAt(
   version: VersionState,
   phases: readonly PhaseRow[],
   at: number,
@@ -127,7 +127,7 @@ export function draftReadBy(
   // After a stop, what was written out of both replies has taken the place of the draft.
   const isReplaced = !isRunning && unfinishedAnswer(version) !== null
   const isDraft = version.answer === null && version.snapshot.tier !== 'single' && !isReplaced
-  if (!isDraft || !isReadBy(version, phases, at)) return undefined
+  if (!isDraft || !wasReadAt(version, phases, at)) return undefined
   return unfinishedWriter(version, phases) ?? leadingSlot(isRunning ? asInView(version) : version)
 }
 
@@ -137,17 +137,17 @@ export function draftReadBy(
  */
 export function seatsToHear(version: VersionState): readonly SeatSlot[] {
   const areBothOpen =
-    SEAT_SLOTS.every((slot) => changesOf(version, slot).length > 0) || refuteEachOther(version)
+    SEAT_SLOTS.every((slot) => changesByOther(version, slot).length > 0) || refuteEachOther(version)
   // What both put right alike, or one of them has wrong in its own reply too, may bring a reply forward.
   const isOpen = (slot: SeatSlot) =>
     areBothOpen ||
     slot === leadingSlot(version) ||
     slot === version.readFrom ||
-    changesOf(version, slot).some(({ isByBoth, ownPassage }) => isByBoth || ownPassage)
+    changesByOther(version, slot).some(({ isByBoth, ownPassage }) => isByBoth || ownPassage)
   return SEAT_SLOTS.filter(
     (slot) =>
-      (isOpen(slot) && changesOf(version, slot).length > 0) ||
-      (isOpen(otherSlot(slot)) && correctionsOf(version, otherSlot(slot)).length > 0),
+      (isOpen(slot) && changesByOther(version, slot).length > 0) ||
+      (isOpen(otherSlot(slot)) && ownCorrections(version, otherSlot(slot)).length > 0),
   )
 }
 
@@ -231,7 +231,7 @@ function storedReplies(version: VersionState): SeatReply[] {
   return summaryFrom.map((slot, place) => ({
     ...headOf(version, slot),
     summary: summaryFrom.length === 1 ? summary : { lead: summary.points[place]?.text ?? '', points: [] },
-    edits: settledMatters(
+    edits: groupedByMatter(
       summaryEdits.filter((edit) => edit.slot === slot),
       ({ kind }) => DIFFERING.has(kind),
       slot,
@@ -275,7 +275,7 @@ function leavesLead(version: VersionState, slot: SeatSlot): boolean {
 
 /** Whoever was not heard never said otherwise. */
 function isSure(version: VersionState, slot: SeatSlot): boolean {
-  const edits = proposalsOf(version, otherSlot(slot))
+  const edits = proposedBy(version, otherSlot(slot))
   return !openingChanges(version, slot).some((edit) => yieldsOn(edit, edits))
 }
 
@@ -308,7 +308,7 @@ function settledByOther(version: VersionState, harmful: ShownEdit): AnswerEdit |
  * still be put right, neither can know.
  */
 function preferredSlot(version: VersionState): SeatSlot | null {
-  const areBothOpen = SEAT_SLOTS.every((slot) => changesIn(version, slot).length > 0)
+  const areBothOpen = SEAT_SLOTS.every((slot) => allChanges(version, slot).length > 0)
   if (areBothOpen && !areAllHeard(version)) return null
   const yields = (slot: SeatSlot) => version.crossChecks[slot]?.better === 'other'
   if (yields('A') === yields('B')) return null
@@ -317,7 +317,9 @@ function preferredSlot(version: VersionState): SeatSlot | null {
 
 /** Whether its own reply keeps the very mistake for which it calls the other one wrong as a whole. */
 function refutesItself(version: VersionState, slot: SeatSlot): boolean {
-  return leftInOwn(changesOnWhole(version, otherSlot(slot)), upheldEdits(version, slot)).length > 0
+  return (
+    sharedButUncorrected(changesAboutWhole(version, otherSlot(slot)), upheldEdits(version, slot)).length > 0
+  )
 }
 
 /** Whether each seat's check refutes how the other's answer begins or concludes. */
@@ -339,7 +341,7 @@ function refuteEachOther(version: VersionState): boolean {
 function claimsStand(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
   const alsoDisputed = slot === first ? editsThatAre('refused', version, otherSlot(slot)) : []
   const passed = new Set([
-    ...changesOf(version, slot).flatMap(({ claimIds = [] }) => claimIds),
+    ...changesByOther(version, slot).flatMap(({ claimIds = [] }) => claimIds),
     ...reversalsOf(version).map(({ objection }) => objection.targetClaimId),
     ...alsoDisputed.flatMap(({ ownClaimIds = [] }) => ownClaimIds),
   ])
