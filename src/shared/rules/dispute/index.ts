@@ -4,19 +4,14 @@
 
 export { IN_TEXT } from './reply/agreed-changes'
 export { editedReply } from './reply/edited-reply'
-export {
-  asInView,
-  conclusionsCoincide,
-  draftReadAt,
-  leadingReplies,
-  leadingSlot,
-  replyToStore,
-  settlingOf,
-} from './reply/leading-reply'
+export { asInView, draftReadAt } from './reply/judges'
+export { leadingReplies, leadingSlot, replyToStore } from './reply/leading-reply'
+export { conclusionsCoincide } from './reply/order'
+export { settlingOf } from './reply/safe-either-way'
 
 // What each AI would change, and who has yet to speak:
 
-export { otherDecision, reversalsOf } from './changes/coming-round'
+export { otherDecision } from './changes/beginnings'
 export {
   allChanges,
   areAllHeard,
@@ -25,7 +20,8 @@ export {
   objectionsTo,
   writtenSummary,
 } from './changes/proposed'
-export { seatsToHear, unheardSeats } from './reply/leading-reply'
+export { reversalsOf } from './changes/reversals'
+export { seatsToHear, unheardSeats } from './reply/judges'
 
 // What is told beside the reply:
 

@@ -11,7 +11,7 @@ import { faultsOfDraft } from '../notes/draft-faults'
 import { pointsBelow, pointsHeld } from '../notes/points'
 import { settledTargets } from '../notes/settled'
 import { leadingReplies } from '../reply/leading-reply'
-import { reversalsOf } from './coming-round'
+import { reversalsOf } from './reversals'
 
 const WRONG = 'The pass runs out on 19 January 2027.'
 const RIGHT = 'The pass runs out on 19 January 2026.'

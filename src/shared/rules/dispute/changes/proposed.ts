@@ -1,4 +1,4 @@
-/** What each seat would change in the two replies, and whether the other one has spoken of it. */
+/** What each AI would change in the two replies, and whether the other AI has had its last word on that. */
 import { splitSentences } from '../../../basics/sentences'
 import { isEitherIn, timesIn, turnsRound, wordsIn } from '../../../markdown/difference'
 import type { Summary } from '../../../question/answer/first-answer'
@@ -10,35 +10,38 @@ import { allFindings, ISSUE_VERDICTS } from '../../verdicts/check-verdicts'
 import { remembered } from './remembered'
 
 /**
- * All that a seat would change in the two replies, on which the other one has the last word. Nothing before both checks are in:
- * a change that the next moment takes back would only confuse.
+ * All that the proposer would change, in the other reply and in its own. None before both checks are in: the second check may take back
+ * what the first one says.
  */
-export function proposedBy({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return (checked !== null && crossChecks[slot]?.edits) || []
+export function proposedBy(
+  { checked, crossChecks }: VersionState,
+  proposer: SeatSlot,
+): readonly AnswerEdit[] {
+  return (checked !== null && crossChecks[proposer]?.edits) || []
 }
 
-/** What the other seat would change in the reply. */
-export function changesByOther(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return proposedBy(version, otherSlot(slot)).filter(({ isOwn }) => !isOwn)
+/** What the other AI would change in this author's reply. */
+export function changesByOther(version: VersionState, author: SeatSlot): readonly AnswerEdit[] {
+  return proposedBy(version, otherSlot(author)).filter(({ isOwn }) => !isOwn)
 }
 
-/** What its author would put right in the reply since it has seen the other one. */
-export function ownCorrections(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return proposedBy(version, slot).filter(({ isOwn }) => isOwn)
+/** What the author would put right in its own reply, since it has seen the other one. */
+export function ownCorrections(version: VersionState, author: SeatSlot): readonly AnswerEdit[] {
+  return proposedBy(version, author).filter(({ isOwn }) => isOwn)
 }
 
-/** Whoever proposes them. */
-export function allChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return [...changesByOther(version, slot), ...ownCorrections(version, slot)]
+/** All changes of this author's reply, its own corrections last. */
+export function allChanges(version: VersionState, author: SeatSlot): readonly AnswerEdit[] {
+  return [...changesByOther(version, author), ...ownCorrections(version, author)]
 }
 
-/** The changes that turn the reply round from its first word on. */
+/** The other AI's changes that turn this reply round from its first word on, as "No, don't" for "Yes, do". */
 export const openingChanges = remembered((version, slot): readonly AnswerEdit[] => {
   const { lead } = writtenSummary(version, slot)
   return changesByOther(version, slot).filter((edit) => turnsRound(lead, edit))
 })
 
-/** Whether the change is one of the sentence with which the reply begins, and perhaps of those behind it. */
+/** Whether the change is about the first sentence of the reply, alone or with those behind it. */
 export function isInBeginning(
   version: VersionState,
   slot: SeatSlot,
@@ -63,28 +66,28 @@ export const timesWritten = remembered((version, slot) =>
   timesIn(textsOf(writtenSummary(version, slot)).join('\n')),
 )
 
-/** Whether the seat still has to say what it makes of a change that the other one proposes. */
-export function awaitsSeat(version: VersionState, slot: SeatSlot): boolean {
-  return proposedBy(version, otherSlot(slot)).some(({ word }) => word === undefined)
+/** Whether the judge has yet to speak of a change that the other AI proposes. */
+export function awaitsJudge(version: VersionState, judge: SeatSlot): boolean {
+  return proposedBy(version, otherSlot(judge)).some(({ word }) => word === undefined)
 }
 
-/** Whether both seats have spoken of every change. */
+/** Whether nobody is left to speak of any change. */
 export function areAllHeard(version: VersionState): boolean {
-  return !SEAT_SLOTS.some((slot) => awaitsSeat(version, slot))
+  return !SEAT_SLOTS.some((slot) => awaitsJudge(version, slot))
 }
 
-/** Whoever was not heard in time counts as unsure, but never said so. */
+/** Whether the judge has said something of the change. One that was not heard in time counts as unsure, without a reason. */
 export function hasSpoken({ word }: Pick<AnswerEdit, 'word'>): boolean {
   return word !== undefined && (word.right !== 'unsure' || word.reason !== '')
 }
 
-/** What the author's own check held against the claims that a change of its reply rests on. */
+/** What this author's own check has held against the claims of the other AI on which a change of the author's reply rests. */
 export function objectionsTo(
   version: VersionState,
-  slot: SeatSlot,
+  author: SeatSlot,
   { ownClaimIds = [] }: AnswerEdit,
 ): CheckFinding[] {
-  const check = version.crossChecks[slot]
+  const check = version.crossChecks[author]
   if (check === undefined) return []
   return allFindings(check).filter(
     ({ targetClaimId, verdict }) => ISSUE_VERDICTS.has(verdict) && ownClaimIds.includes(targetClaimId),

@@ -1,4 +1,4 @@
-/** Whether a change says what the other AI has remarked in words of its own. */
+/** Whether a change makes the same point as a remark of the same check, which says it in other words. */
 import { differenceOf } from '../../../markdown/difference'
 import { FIGURE } from '../../../markdown/figures'
 import type { Change } from '../../../markdown/placing'
@@ -6,10 +6,10 @@ import { withoutReferences } from '../../claim-ids'
 
 /** What a text speaks of: its figures with what they count, its words, and each three Chinese characters. */
 const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{3}))|\p{L}{3,}`, 'gu')
-/** Such words, as "when", "nicht" or "every", stand in both by chance. */
+/** Short words, as "when", "nicht" or "every", often stand in two texts by chance. */
 const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
 
-/** Tells of a change whether it brings into the reply what the remark says: half of its telling words at least. */
+/** Tells whether a change brings what the remark says into the reply: at least half of the remark's telling words that are new there. */
 export function speaksOf(remark: string, reply: string): (edit: Change) => boolean {
   const known = termsIn(reply)
   const told = tellingOf([...termsIn(withoutReferences(remark))].filter((term) => !known.has(term)))
@@ -20,13 +20,13 @@ export function speaksOf(remark: string, reply: string): (edit: Change) => boole
   }
 }
 
-/** Whether the remark has any telling word of those that the change brings in. */
+/** Whether the remark has any of the telling words that the change brings in. */
 export function touchesOn(remark: string, edit: Change): boolean {
   const said = termsIn(withoutReferences(remark))
   return tellingOf([...termsIn(differenceOf(edit).fresh)]).some((term) => said.has(term))
 }
 
-/** The longer ones, or all where there is none. */
+/** The longer words, or all where there are only short ones. */
 function tellingOf(terms: readonly string[]): readonly string[] {
   const longer = terms.filter((term) => !SHORT_WORD.test(term))
   return longer.length > 0 ? longer : terms

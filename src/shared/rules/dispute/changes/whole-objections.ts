@@ -5,11 +5,11 @@ import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
 import { isContested } from '../../verdicts/check-verdicts'
-import { givesWay } from './coming-round'
+import { givesWay } from './beginnings'
+import { editsThatAre } from './fates'
 import { changesByOther, isInBeginning, openingChanges, writtenSummary } from './proposed'
 import { speaksOf } from './remarks'
 import { remembered } from './remembered'
-import { editsThatAre } from './second-thoughts'
 
 /** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
 export function changesAbout(

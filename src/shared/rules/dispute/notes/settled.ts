@@ -17,13 +17,16 @@ import {
   type SettledTargets,
   type Settlement,
 } from '../../verdicts/check-verdicts'
-import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from '../changes/coming-round'
+import { givesWay, otherDecision } from '../changes/beginnings'
+import { editsThatAre } from '../changes/fates'
 import { changesByOther, hasSpoken, writtenSummary } from '../changes/proposed'
 import { speaksOf } from '../changes/remarks'
-import { editsThatAre, upheldEdits } from '../changes/second-thoughts'
+import { claimsGivenUp } from '../changes/reversals'
+import { upheldEdits } from '../changes/upheld'
 import { changesAboutWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
 import { DIFFERING } from '../reply/edited-reply'
-import { leadingReplies, type SeatReply, unheardSeats } from '../reply/leading-reply'
+import { unheardSeats } from '../reply/judges'
+import { leadingReplies, type SeatReply } from '../reply/leading-reply'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)
@@ -220,7 +223,7 @@ function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit
 /** Null while what the other seat holds against the whole of an answer stands. */
 function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTargets): Settlement | null {
   const isWrong = isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
-  if (isWrong && (turnsOwnReply(version, slot) || givesWay(version, slot))) return 'corrected'
+  if (isWrong && givesWay(version, slot)) return 'corrected'
   if (isWrong && givesWay(version, otherSlot(slot))) return 'kept'
   if (isWrong && keepsOtherBeginning(version, slot)) return null
   const changes = changesAboutWhole(version, slot)

@@ -6,7 +6,7 @@ import { beginsSentence, type Placed, placesFor } from '../../../markdown/placin
 import type { Sheet } from '../../../markdown/sheet'
 import type { EditKind, ShownEdit } from '../../../question/checks'
 import { withoutLinks } from '../../../web-addresses'
-import type { JudgedEdit } from '../changes/second-thoughts'
+import type { JudgedEdit } from '../changes/upheld'
 import type { PlacedEdit } from './disputed-places'
 
 /** The author agreed, and the reply says so. */

@@ -7,7 +7,9 @@ import type { Changes } from '../../../markdown/changes'
 import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../../markdown/placing'
 import type { EditKind } from '../../../question/checks'
 import { withoutAddresses } from '../../../web-addresses'
-import { areBothHarmful, type JudgedEdit, matterOf } from '../changes/second-thoughts'
+import { areBothHarmful } from '../changes/harm'
+import { matterOf } from '../changes/matters'
+import type { JudgedEdit } from '../changes/upheld'
 
 /** A change with its place in the reply. */
 export type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }

@@ -6,9 +6,10 @@ import { plainWords, type Sheet, sheetOf } from '../../../markdown/sheet'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
+import { isCareful } from '../changes/harm'
 import { writtenSummary } from '../changes/proposed'
 import { remembered } from '../changes/remembered'
-import { isCareful, type JudgedEdit, sharedButUncorrected, upheldEdits } from '../changes/second-thoughts'
+import { type JudgedEdit, sharedButUncorrected, upheldEdits } from '../changes/upheld'
 import {
   type EnteredEdit,
   enterAgreed,

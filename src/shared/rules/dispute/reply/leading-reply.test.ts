@@ -12,7 +12,8 @@ import type {
 } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
-import { leadingReplies, replyToStore, type SeatReply, settlingOf } from './leading-reply'
+import { leadingReplies, replyToStore, type SeatReply } from './leading-reply'
+import { settlingOf } from './safe-either-way'
 
 const NAMES = { authors: { A: 'Claude', B: 'GPT' }, reviewers: { A: 'Claude', B: 'GPT' } }
 

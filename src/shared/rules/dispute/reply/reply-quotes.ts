@@ -2,8 +2,8 @@
 import type { AnswerEdit, EditQuote, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { reversalsOf } from '../changes/coming-round'
-import { upheldEdits } from '../changes/second-thoughts'
+import { reversalsOf } from '../changes/reversals'
+import { upheldEdits } from '../changes/upheld'
 import { IN_TEXT } from './agreed-changes'
 
 /** On which the changes in the reply rest. */

@@ -10,7 +10,7 @@ import {
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { pointsHeld } from '../notes/points'
 import { leadingReplies } from '../reply/leading-reply'
-import { reversalsOf } from './coming-round'
+import { reversalsOf } from './reversals'
 
 type Row = readonly [what: string, a: Part, b: Part, read: readonly string[], held: readonly string[]]
 

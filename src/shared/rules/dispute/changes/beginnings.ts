@@ -1,0 +1,63 @@
+/**
+ * How the two replies begin decides which one is read, so it is asked here whether their authors still hold that, and what they agree on.
+ */
+import { differenceOf } from '../../../markdown/difference'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { editsThatAre, type Fate, yieldsOn } from './fates'
+import { changesByOther, isInBeginning, openingChanges, proposedBy, timesWritten } from './proposed'
+import { remembered } from './remembered'
+import { reversalsOf } from './reversals'
+import { upheldEdits } from './upheld'
+
+/** Whether the author agreed to turn its own reply round, from its first word on. */
+export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
+  const agreed = editsThatAre('agreed', version, slot)
+  return openingChanges(version, slot).some((edit) => agreed.includes(edit))
+}
+
+/**
+ * Whether this reply begins with a view that both AIs hold by now, though neither wrote it at first. A wrote "6 months", B wrote "2", and
+ * now A accepts B's change to "3". So B has given up how its own reply begins, and that one doesn't say 3.
+ */
+export const beginsWithJointView = remembered((version, slot): boolean => {
+  const other = otherSlot(slot)
+  const proposals = proposedBy(version, slot)
+  const isGivenUp = changesByOther(version, other).some(
+    (rival) => isInBeginning(version, other, rival) && yieldsOn(rival, proposals),
+  )
+  const inBeginning = (fate: Fate) =>
+    editsThatAre(fate, version, slot).filter((edit) => isInBeginning(version, slot, edit))
+  if (!isGivenUp || inBeginning('refused').length > 0) return false
+  // Words that replace none decide only where the replies are opposite: "No" becomes "No, not without a licence".
+  const areOpposite = openingChanges(version, other).length > 0
+  const timesInOther = timesWritten(version, other)
+  return inBeginning('agreed').some((edit) => {
+    const { gone, fresh } = differenceOf(edit)
+    return (gone !== '' || areOpposite) && fresh !== '' && timesInOther(fresh) === 0
+  })
+})
+
+/**
+ * What the reviewer would choose in the user's place, though it finds the other AI's advice sound. Null if it has since turned its own
+ * reply round, or if a mistake in its own reply could harm somebody.
+ */
+export function otherDecision(version: VersionState, reviewer: SeatSlot): string | null {
+  const { otherwise = null } = version.crossChecks[reviewer] ?? {}
+  const isHarmful = upheldEdits(version, reviewer).some(({ news }) => news)
+  return isHarmful || turnsOwnReply(version, reviewer) ? null : otherwise
+}
+
+/**
+ * Whether this author has come round to the other reply:
+ * - It agreed to turn its own reply round, or only the other reply begins with the view that both hold by now.
+ * - Or neither reply turns the other one round, and it accepted in its own first sentence what it had called wrong.
+ */
+export function givesWay(version: VersionState, slot: SeatSlot): boolean {
+  if (turnsOwnReply(version, slot) || beginsWithJointView(version, otherSlot(slot))) return true
+  const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))] as const
+  const takenBack = editsThatAre('takenBack', version, otherSlot(slot))
+  const keepsOpening = own.length > 0 || others.some((edit) => !takenBack.includes(edit))
+  if (keepsOpening) return false
+  return reversalsOf(version).some((each) => each.slot === slot && isInBeginning(version, slot, each.edit))
+}

@@ -1,0 +1,60 @@
+/** The changes of a reply that still count once both AIs have spoken: they enter its text, or are told as a dispute. */
+import { differenceOf, isEitherIn } from '../../../markdown/difference'
+import type { AnswerEdit } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { fatesOf } from './fates'
+import { areBothHarmful } from './harm'
+import { groupedByMatter, type InMatter } from './matters'
+import { areAllHeard } from './proposed'
+
+export type JudgedEdit = AnswerEdit & InMatter & { readonly isAgreed: boolean }
+
+/**
+ * Of this reply, whichever AI proposed them. Left out are:
+ * - what its proposer has taken back
+ * - what the author would correct itself and the other AI refused, unless the old words could harm somebody
+ */
+export function upheldEdits(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
+  const isDecided = areAllHeard(version)
+  return [otherSlot(slot), slot].flatMap((proposer) =>
+    groupedProposals(version, proposer).flatMap(({ fate, ...edit }) => {
+      const { isOwn = false, word } = edit
+      const isHarmful = word?.isRisky === true || areBothHarmful(edit)
+      const isLeftOut = isOwn && fate === 'refused' && isDecided && !isHarmful
+      if (isOwn !== (proposer === slot) || fate === 'takenBack' || isLeftOut) return []
+      return { ...edit, isAgreed: fate === 'agreed' }
+    }),
+  )
+}
+
+/** All that the proposer would change in either reply, by matter. */
+function groupedProposals(version: VersionState, proposer: SeatSlot) {
+  const isDecided = areAllHeard(version)
+  const judged = fatesOf(version, proposer).map(([edit, fate]) => {
+    if (edit.word === undefined) return { ...edit, fate }
+    // Two AIs that have swapped their versions are told as what they are: not sure.
+    const right = edit.word.right === 'text' && fate !== 'agreed' && isDecided ? 'unsure' : edit.word.right
+    return { ...edit, word: { ...edit.word, right }, fate }
+  })
+  return groupedByMatter(judged, ({ fate }) => fate === 'refused', proposer)
+}
+
+/**
+ * Of these changes of the one reply, those whose mistake stands in the proposer's own reply too (`ownPassage`), where none of the `changes`
+ * of that one puts it right.
+ */
+export function sharedButUncorrected<Edit extends AnswerEdit>(
+  others: readonly Edit[],
+  changes: readonly AnswerEdit[],
+): readonly Edit[] {
+  return others.filter(
+    ({ isOwn, ownPassage }) =>
+      !isOwn &&
+      ownPassage &&
+      !changes.some((change) => {
+        const { gone } = differenceOf(change)
+        return gone !== '' && isEitherIn(gone, ownPassage)
+      }),
+  )
+}

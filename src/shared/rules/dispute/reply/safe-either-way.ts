@@ -1,0 +1,31 @@
+/** What the user can do that is right whichever AI is, where more than a detail is in dispute. */
+import { differenceOf, says, turnsRound } from '../../../markdown/difference'
+import type { AnswerEdit, ShownEdit } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { otherSlot } from '../../../question/vocabulary'
+import { editsThatAre } from '../changes/fates'
+import { areBothHarmful } from '../changes/harm'
+import { areAllHeard, hasSpoken, writtenSummary } from '../changes/proposed'
+import { DIFFERING } from './edited-reply'
+import { leadingReplies } from './leading-reply'
+
+/** It is read before all else, so it speaks of what turns the reply round rather than of a step. */
+export function settlingOf(version: VersionState): string | null {
+  if (!areAllHeard(version)) return null
+  // The author of the opposite reply wrote it for its own. That one is heard where nobody asked the first.
+  const disputed = leadingReplies(version)
+    .map(({ edits }) => edits.filter((edit) => DIFFERING.has(edit.kind) && hasSpoken(edit)))
+    .find((edits) => edits.length > 0)
+  const settling = disputed?.filter(({ word }) => word?.settle) ?? []
+  const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))
+  const harmful = disputed?.find(areBothHarmful)
+  const settled = turning ?? settling[0] ?? (harmful && settledByOther(version, harmful))
+  return settled?.word?.settle ?? null
+}
+
+/** An AI that is sure of its own dose sees nothing to settle. But the other one may have, of the same dose in its own reply. */
+function settledByOther(version: VersionState, harmful: ShownEdit): AnswerEdit | undefined {
+  return editsThatAre('refused', version, otherSlot(harmful.slot)).find(
+    (edit) => edit.word?.settle && says(harmful.passage, differenceOf(edit).fresh),
+  )
+}
