@@ -1,5 +1,6 @@
 /**
- * How the two replies begin decides which one is read, so it is asked here whether their authors still hold that, and what they agree on.
+ * How the two replies begin decides which one is read, so it is asked here whether their authors still hold that, and what
+ * they agree on.
  */
 import { differenceOf } from '../../../markdown/difference'
 import type { VersionState } from '../../../question/version-state'
@@ -17,8 +18,8 @@ export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
 }
 
 /**
- * Whether this reply begins with a view that both AIs hold by now, though neither wrote it at first. A wrote "6 months", B wrote "2", and
- * now A accepts B's change to "3". So B has given up how its own reply begins, and that one doesn't say 3.
+ * Whether this reply begins with a view that both AIs hold by now, though neither wrote it at first. A wrote "6 months", B
+ * wrote "2", and now A accepts B's change to "3". So B has given up how its own reply begins, and that one doesn't say 3.
  */
 export const beginsWithJointView = remembered((version, slot): boolean => {
   const other = otherSlot(slot)
@@ -39,8 +40,8 @@ export const beginsWithJointView = remembered((version, slot): boolean => {
 })
 
 /**
- * What the reviewer would choose in the user's place, though it finds the other AI's advice sound. Null if it has since turned its own
- * reply round, or if a mistake in its own reply could harm somebody.
+ * What the reviewer would choose in the user's place, though it finds the other AI's advice sound. Null if it has since
+ * turned its own reply round, or if a mistake in its own reply could harm somebody.
  */
 export function otherDecision(version: VersionState, reviewer: SeatSlot): string | null {
   const { otherwise = null } = version.crossChecks[reviewer] ?? {}

@@ -1,6 +1,6 @@
 /**
- * What becomes of each change once both AIs have had their last word. In these rules the proposer is the AI that wants the change, and the
- * judge is the other one.
+ * What becomes of each change once both AIs have had their last word. In these rules the proposer is the AI that wants the
+ * change, and the judge is the other one.
  *
  * Each change ends for itself. If A gives way on the months and not on the price, B's words on the price stay in dispute.
  */
@@ -14,7 +14,8 @@ import { remembered } from './remembered'
 /**
  * - `agreed`: the judge says that the new words are right, and the proposer still holds them.
  * - `takenBack`: the judge does not, and the proposer has given the new words up.
- * - `refused`: all others, and every change until both AIs have answered. So are both changes where the AIs swap their versions.
+ * - `refused`: all others, and every change until both AIs have answered. So are both changes where the AIs swap their
+ *   versions.
  */
 export type Fate = 'agreed' | 'refused' | 'takenBack'
 
@@ -59,8 +60,8 @@ const agreedOf = remembered((version, proposer): readonly AnswerEdit[] => {
 })
 
 /**
- * Where the judge could not be asked, a page speaks for a change. Only another page speaks against it, or a change that was judged.
- * Changes with the same reason stand or fall together.
+ * Where the judge could not be asked, a page speaks for a change. Only another page speaks against it, or a change that was
+ * judged. Changes with the same reason stand or fall together.
  */
 function provenOf(version: VersionState, proposer: SeatSlot): readonly AnswerEdit[] {
   const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]

@@ -6,7 +6,10 @@ export function isCareful({ word }: Pick<AnswerEdit, 'word'>): boolean {
   return word?.isRisky === true && !word.isTextRisky
 }
 
-/** The judge says so of the new words, and either AI of the old ones. Nobody may then read the one without hearing of the other. */
+/**
+ * The judge says so of the new words, and either AI of the old ones. Nobody may then read the one without hearing of the
+ * other.
+ */
 export function areBothHarmful({ isRisky, word }: Pick<AnswerEdit, 'isRisky' | 'word'>): boolean {
   return word?.isTextRisky === true && (word.isRisky === true || isRisky === true)
 }

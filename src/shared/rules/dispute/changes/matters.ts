@@ -10,8 +10,8 @@ export type InMatter = {
 }
 
 /**
- * Names the changes of a whole list, in which `follows` is a place. Says of each change in a matter what is said of one of them: that
- * the old words could do harm, or the new ones.
+ * Names the changes of a whole list, in which `follows` is a place. Says of each change in a matter what is said of one of
+ * them: that the old words could do harm, or the new ones.
  */
 export function groupedByMatter<Edit extends AnswerEdit>(
   edits: readonly Edit[],
@@ -38,8 +38,8 @@ export function matterOf<Edit extends InMatter>(edit: Edit, edits: readonly Edit
 }
 
 /**
- * The disputed change that this one goes back to: up along `follows` as long as the changes are disputed. If they follow from each other
- * in a circle, it is the first that the judge did not accept.
+ * The disputed change that this one goes back to: up along `follows` as long as the changes are disputed. If they follow from
+ * each other in a circle, it is the first that the judge did not accept.
  */
 function startOf<Edit extends AnswerEdit>(
   edits: readonly Edit[],

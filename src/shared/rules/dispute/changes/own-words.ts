@@ -1,9 +1,9 @@
 /**
- * What an AI holds by now is told by its own reply, with the changes that it has accepted there. What its own reply says no more, the AI
- * does not hold against the other one.
+ * What an AI holds by now is told by its own reply, with the changes that it has accepted there. What its own reply says no
+ * more, the AI does not hold against the other one.
  *
- * B has written "3 months", and would write that for A's "6 months" too. Asked about its own 3 months, B says that 6 is right. So its
- * own reply says 3 no more, and B's change of A's reply is given up.
+ * B has written "3 months", and would write that for A's "6 months" too. Asked about its own 3 months, B says that 6 is
+ * right. So its own reply says 3 no more, and B's change of A's reply is given up.
  */
 import { Changes } from '../../../markdown/changes'
 import { changedClauses, differenceOf, isEitherIn, says, timesIn } from '../../../markdown/difference'
@@ -17,8 +17,8 @@ import { textsOf } from '../../summaries'
 import { writtenSummary } from './proposed'
 
 /**
- * Tells whether the proposer has given up what it would write in the other reply, now that it has accepted these changes of the other
- * AI's in its own.
+ * Tells whether the proposer has given up what it would write in the other reply, now that it has accepted these changes of
+ * the other AI's in its own.
  */
 export function givenUpBy(version: VersionState, proposer: SeatSlot, accepted: readonly AnswerEdit[]) {
   // An AI that lets something be added has not given up its own words.
@@ -73,7 +73,9 @@ function withDenials(text: string): string {
 
 const FIGURES = new RegExp(FIGURE, 'gu')
 
-/** Whether both count the same thing, and come to something else. In other units they could say the same, as 13:00 and 13 do. */
+/**
+ * Whether both count the same thing, and come to something else. In other units they could say the same, as 13:00 and 13 do.
+ */
 function countOtherwise(one: string, other: string): boolean {
   const [counted, alsoCounted] = [one, other].map((words) => words.replace(FIGURES, '0'))
   const [digits, others] = [one, other].map((words) => words.replace(/[.,:]00?(?!\p{N})|\P{N}/gu, ''))

@@ -10,8 +10,8 @@ import { allFindings, ISSUE_VERDICTS } from '../../verdicts/check-verdicts'
 import { remembered } from './remembered'
 
 /**
- * All that the proposer would change, in the other reply and in its own. None before both checks are in: the second check may take back
- * what the first one says.
+ * All that the proposer would change, in the other reply and in its own. None before both checks are in: the second check may
+ * take back what the first one says.
  */
 export function proposedBy(
   { checked, crossChecks }: VersionState,

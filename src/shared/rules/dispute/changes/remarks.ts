@@ -9,7 +9,10 @@ const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{3}))|\p
 /** Short words, as "when", "nicht" or "every", often stand in two texts by chance. */
 const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
 
-/** Tells whether a change brings what the remark says into the reply: at least half of the remark's telling words that are new there. */
+/**
+ * Tells whether a change brings what the remark says into the reply: at least half of the remark's telling words that are new
+ * there.
+ */
 export function speaksOf(remark: string, reply: string): (edit: Change) => boolean {
   const known = termsIn(reply)
   const told = tellingOf([...termsIn(withoutReferences(remark))].filter((term) => !known.has(term)))

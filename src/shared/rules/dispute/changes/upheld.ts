@@ -41,8 +41,8 @@ function groupedProposals(version: VersionState, proposer: SeatSlot) {
 }
 
 /**
- * Of these changes of the one reply, those whose mistake stands in the proposer's own reply too (`ownPassage`), where none of the `changes`
- * of that one puts it right.
+ * Of these changes of the one reply, those whose mistake stands in the proposer's own reply too (`ownPassage`), where none of
+ * the `changes` of that one puts it right.
  */
 export function sharedButUncorrected<Edit extends AnswerEdit>(
   others: readonly Edit[],

@@ -1,7 +1,9 @@
 /**
- * What somebody is told first who has acted on a draft: what to do now, or else what is right. Whoever checked the draft says so
- * itself, since no verdict tells whether its reader would come to harm. It stands above the draft from the first check on, then
- * above the text that has taken its place or, where they have written on, below their message.
+ * What a user is told first who has acted on a draft: what to do now, or else what is right. The AI that checked the draft
+ * writes that sentence (`news`), since no verdict tells whether its reader could come to harm. It stands
+ * - above the draft, from the first check on
+ * - then above the text that has taken the place of the draft
+ * - or below the user's next message, if there is one.
  */
 import { says } from '../../../markdown/difference'
 import { shortened } from '../../../markdown/quoting'
@@ -30,12 +32,12 @@ import { claimsLikeWhole, settledTargets } from './settled'
 
 export type DraftFault = {
   readonly news: string
-  /** Who says so. */
+  /** The AI that says so. */
   readonly by: SeatSlot
   /**
-   * - `wrong`: both do.
-   * - `doubtful`: the other one does not, but the draft's words are read no more.
-   * - `disputed`: they still are, or nobody has asked the other one.
+   * - `wrong`: both AIs say so.
+   * - `doubtful`: only one does, but the draft's words are read no more.
+   * - `disputed`: only one does, and the words are still read, or nobody has asked the other AI.
    */
   readonly standing: 'wrong' | 'doubtful' | 'disputed'
 }
@@ -43,9 +45,9 @@ export type DraftFault = {
 /** A longer sentence fills the window. */
 const NEWS_MAX = 400
 
-/** `withRead`: also what the reply tells itself, but not to somebody who has written on. */
+/** `withRead`: also tell of disputed words that still stand in the reply. A user who has written on no longer looks there. */
 export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boolean): readonly DraftFault[] {
-  // Whoever writes a deep answer has weighed all that the checks say of both drafts, but without a review it silences nobody for good.
+  // The writer of a deep answer has weighed all that the checks say of both drafts. Only a review makes that final.
   const written = writtenAnswer(given)
   const isAnswered = written?.reservations.length === (written?.kept ?? []).length
   const isJudged = given.closedAs === null || (written?.review !== 'missing' && isAnswered)
@@ -58,15 +60,15 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   const { edits, findings, whole, isOpen } = draft
   const ofFinding = (finding: CheckFinding, news = finding.news) => faultFound(draft, finding, news, withRead)
   const faults = [...faultsChanged(draft), ...findings.flatMap((finding) => ofFinding(finding))]
-  // What is held against the whole of it alone has no sentence of its own.
+  // An objection to the whole draft has no such sentence: its reason is told if nothing else is.
   const isToldByChange = edits.some((edit) => draft.isOnWhole(edit) && isOpen(edit))
   const isTold = faults.length > 0 || isToldByChange || findings.some((finding) => finding.news)
   return isTold || !whole ? faults : ofFinding(whole, whole.checkableReason)
 }
 
 /**
- * The reviewer's warnings of the draft that it has taken back, each with what somebody has to know now who has followed it. As
- * long as the reviewer stands by one, the judge who refutes it may err.
+ * The reviewer's warnings of the draft that it has taken back, each with what a user has to know now who has followed it. A
+ * warning that the reviewer stands by is not among them, though the draft's author refutes it: the author may err.
  */
 export function refutedWarnings(
   version: VersionState,
@@ -90,7 +92,7 @@ function draftIn(version: VersionState, slot: SeatSlot) {
   const { edits } = read ?? editedReply(version, slot, null)
   const settled = settledTargets(version)
   const { mark = 'agreed', finding, findings = [] } = version.conclusionChecks?.[slot] ?? {}
-  /** Only what speaks against it: praise settles nothing. */
+  // Praise for the whole draft settles nothing.
   const whole = isContested(mark) ? finding : null
   const onWhole = aboutWhole(version, slot, edits)
   const isOnWhole = (edit: ShownEdit) => onWhole.includes(edit)
@@ -113,24 +115,25 @@ function draftIn(version: VersionState, slot: SeatSlot) {
   }
 }
 
-/** What the two seats would change in it, in the order in which its reader has done what it says. */
+/** What the two AIs would change in the draft, in the order in which a user follows it. */
 function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft): readonly DraftFault[] {
-  // Whoever corrects the other reply may have made the same mistake in the draft.
+  // The draft's author may have corrected a mistake in the other reply that it has made in the draft too.
   const shared = sharedButUncorrected(
     editedReply(version, otherSlot(slot), null).edits,
     edits.filter(({ news }) => news),
   )
   const refuted = findings.filter(refutes).map(({ targetClaimId }) => targetClaimId)
-  // Nobody is asked about a reply that is not read, but the other one may have found the same mistake.
+  // Nobody is asked about a reply that is not read. But the author's correction is sure if the other AI has refuted the same
+  // claim.
   const foundByBoth = ownCorrections(version, slot).filter(
     (edit) => !hasSpoken(edit) && edit.claimIds?.some((id) => refuted.includes(id)),
   )
-  /** The other one says already what to do about the same words. */
+  /** The other AI says already what to do about the same words. */
   const isToldByOther = ({ isOwn, passage }: ShownEdit) =>
     isOwn && edits.some((other) => !other.isOwn && other.news && says(other.passage, passage))
   const ofEdit = (edit: ShownEdit): readonly DraftFault[] => {
     if (!hasSpoken(edit) && isToldByOther(edit)) return []
-    // Before there was news, the reason of what could do harm told what to do.
+    // Older questions have no `news`. There the reason of a harmful change tells what to do.
     const { news = edit.word?.isRisky ? edit.reason : null, kind } = edit
     const by = edit.isOwn ? edit.slot : otherSlot(edit.slot)
     if (!hasSpoken(edit))
@@ -149,7 +152,7 @@ function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft
   ]
 }
 
-/** What the other seat's check found in it. */
+/** What a finding of the other AI's check tells of the draft. */
 function faultFound(
   { version, slot, organised, isRead, settled }: Draft,
   { targetClaimId: id, verdict, news: order }: CheckFinding,
@@ -160,16 +163,16 @@ function faultFound(
   const isOfWhole = id === version.conclusionChecks?.[slot]?.finding?.targetClaimId
   if (settled.get(id) === 'kept') return []
   const isUnweighed = order !== undefined && !organised
-  // The draft's author may err in calling the reviewer wrong, so the warning stays until the answer is written. A user who has
-  // written on gets no answer that weighs the two drafts.
+  // The draft's author may err in calling the reviewer wrong, so the warning stays until the answer is written. A user who
+  // has written on gets no answer that weighs the two drafts.
   const isRefuted = isContested(version.conclusionChecks?.[by]?.mark ?? 'agreed')
   if (isUnweighed && isRefuted && version.readFrom !== undefined) return []
-  // What a deep answer only leaves out need not have been wrong: whoever wrote it names what it has put right.
+  // What a deep answer leaves out need not have been wrong. Its writer names the claims that it has corrected.
   const corrected = organised && correctedClaimIds(organised)
   const isPutRight =
     settled.has(id) &&
     (!corrected || (isOfWhole ? claimsLikeWhole(version, slot) : [id]).some((each) => corrected.has(each)))
-  // A reply that both approve of says a condition that the draft had left out.
+  // The draft had left out a condition, and an answer that both AIs approve of names it.
   const isMet = verdict === 'conditional' && organised?.review === 'approved'
   const isAsked = organised !== null || allChanges(version, slot).some(hasSpoken)
   if (isPutRight || isMet) return faultOf(news, isAsked ? 'wrong' : 'disputed', by)
@@ -202,7 +205,7 @@ function readable(given: string | null | undefined): string | null {
   return given.length > NEWS_MAX ? shortened(given, NEWS_MAX) : given
 }
 
-/** Whether the other one doesn't stand by the old words, or says that only they could do harm. */
+/** Whether the judge doesn't stand by the draft's words, or says that only they could do harm. */
 function isHeeded(edit: ShownEdit): boolean {
   return edit.word?.right !== 'passage' || isCareful(edit)
 }

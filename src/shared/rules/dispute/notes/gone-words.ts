@@ -1,4 +1,7 @@
-/** Shows in a changed sentence what was only taken out of it: "docker system prune -a" hides that "--volumes" went. */
+/**
+ * Strikes the words through that were only taken out of a sentence: "docker system prune -a" would hide that "--volumes"
+ * went.
+ */
 import { cutDown } from '../../../markdown/cut-down'
 import { LINE_MARK } from '../../../markdown/marks'
 import { endsInCode, shortened } from '../../../markdown/quoting'
@@ -24,7 +27,7 @@ export function changedWords(sentence: EditedSentence, before = BEFORE_MAX): str
   return struck(newWords({ ...sentence, edits: sentence.edits.map(withGone) }, before)).trim()
 }
 
-/** Stand around what is gone until the rest has lost its marks. */
+/** These signs stand around the words that are gone until the rest of the sentence has lost its marks. */
 const [GONE, END] = ['\u{e000}', '\u{e001}']
 
 function withGone(edit: ShownEdit): ShownEdit {

@@ -1,6 +1,6 @@
 /**
- * What the checks hold against the reply that is read, one point for each matter. Whoever tells of it, in the window, in a
- * copy or to the seats, takes it from here, so that all of them name the same.
+ * What the checks hold against the reply that is read, one point for each matter. The window, the copied text and the prompts
+ * all take it from here, so that they tell of the same objections.
  */
 import { says, wordsIn } from '../../../markdown/difference'
 import type { AnswerClaim, Summary } from '../../../question/answer/first-answer'
@@ -25,15 +25,15 @@ import { beginningOf } from '../reply/wishes'
 import { claimsLikeWhole, settledTargets } from './settled'
 
 /**
- * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
- * - `otherwise`: the reply is sound, but in the user's place the other seat would decide the other way.
- * - `rival`: the other seat's reply says the opposite. That one matter stands for all that they hold against each other, but
- *   for a further step that could do harm. `couldHarm`: one of the two AIs says that the opposite could do harm, and
- *   nobody says so of the reply.
+ * - `premise`: the question takes something for granted that is wrong. That is no objection to the reply.
+ * - `otherwise`: the reply is sound, but in the user's place the other AI would decide the other way.
+ * - `rival`: the other AI's reply says the opposite. That stands for all that the two hold against each other, but for a
+ *   further step that could do harm. `couldHarm`: one of the two AIs says that the opposite could do harm, and nobody says so
+ *   of the reply.
  * - `whole`: an objection to the reply as a whole that no change of it makes.
- * - `change`: other words for a passage. `consequences` only follow from it and are refused because it is, whatever the
- *   author said of them alone.
- * - `claim`: what no change puts right. A page may have done so since: then its `replacement` says what is right.
+ * - `change`: other words for a passage. `consequences` are the changes of the same matter, which only follow from this one.
+ * - `claim`: a claim that is called wrong, and that no change corrects. If a page has corrected it since, `replacement` says
+ *   how.
  */
 type Held =
   | { readonly kind: 'premise' | 'otherwise'; readonly reason: string }
@@ -43,17 +43,17 @@ type Held =
   | { readonly kind: 'claim'; readonly entry: CheckedClaim; readonly replacement: AnswerClaim | null }
 
 export type Point = Held & {
-  /** The seat against whose words it is held. */
+  /** The AI whose words are objected to. */
   readonly slot: SeatSlot
-  /** The seats still say different things about it. */
+  /** The two AIs still say different things about it. */
   readonly isOpen: boolean
 }
 
 export type ChangePoint = Extract<Point, { kind: 'change' }>
 
 /**
- * In the order in which they are read. None before both checks are in, unless the version has ended: then nobody is left to
- * take back what the one check holds against the reply that is read.
+ * In the order in which they are read. Before both checks are in there are none, since the second check may take back what
+ * the first one says. If the version has ended with one check, that one counts.
  */
 export function pointsHeld(version: VersionState, settled = settledTargets(version)): readonly Point[] {
   if (version.checked === null) {
@@ -94,7 +94,7 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
   ]
 }
 
-/** Whether it is about a step that could do harm, and of which the beginnings of the two replies say nothing. */
+/** Whether the dispute is about a step that could do harm, and that the beginnings of the two replies don't mention. */
 function isFurtherRisk(
   version: VersionState,
   { slot, edit, consequences }: ChangePoint,
@@ -105,14 +105,14 @@ function isFurtherRisk(
   return canHarm(edit) && ![edit, ...consequences].some(isTold)
 }
 
-/** Whether somebody could come to harm by the one version or the other. */
+/** Whether somebody could come to harm by either version. */
 export function canHarm({ word }: Pick<ShownEdit, 'word'>): boolean {
   return word?.isRisky === true || word?.isTextRisky === true
 }
 
 /**
- * One that has ended before both checks were in, with nothing but the reply that is read and the other seat's check of it; null
- * without either, and while the other check can take back what this one says.
+ * A version that has ended before both checks were in, reduced to the reply that is read and the check of it. Null if one of
+ * them is missing, or if the version still runs.
  */
 function judgedByOne(version: VersionState): VersionState | null {
   const { closedAs } = version
@@ -122,7 +122,7 @@ function judgedByOne(version: VersionState): VersionState | null {
   return check ? judgedSoFar({ ...version, crossChecks: { [check.reviewer]: check } }, reply.slot) : null
 }
 
-/** With nothing but the one reply, and what the checks that are in by now say of it. */
+/** The version reduced to this one reply, and to what the check of it says so far. */
 export function judgedSoFar(version: VersionState, slot: SeatSlot): VersionState | null {
   const { [slot]: answer } = version.initial
   const { [otherSlot(slot)]: check = null } = version.crossChecks
@@ -135,19 +135,19 @@ export function judgedSoFar(version: VersionState, slot: SeatSlot): VersionState
   }
 }
 
-/** Whether the reply's own text doesn't say it already. */
+/** Whether the text of the reply does not say it already. */
 export function isBesideText(point: Point): boolean {
   return point.kind !== 'change' || !IN_TEXT.has(point.edit.kind)
 }
 
-/** What is told below the reply: all that has no place in its text. */
+/** What is told below the reply: all that its text does not tell. */
 export function pointsBelow(points: readonly Point[]): readonly Point[] {
   const isHarmful = (point: Point) =>
     point.kind === 'change' && point.isOpen && point.edit.word?.isTextRisky === true
   return points.flatMap((point) => {
-    // It would talk the reader out of the precaution.
+    // The opposite alone could do harm: to tell it would talk the user out of the precaution.
     if (point.kind === 'rival' && point.couldHarm) return []
-    // Whoever would have the user do harm may ask for it here again, in words that nobody has judged.
+    // An AI whose change could do harm may ask for the same here, in words that nobody has judged.
     if (point.kind === 'whole')
       return points.some((other) => isHarmful(other) && isOnSame(point, other)) ? [] : point
     if (point.kind !== 'change') return point
@@ -155,8 +155,8 @@ export function pointsBelow(points: readonly Point[]): readonly Point[] {
     const [edit, ...consequences] = changes.filter((each) => !isToldInText(each))
     if (edit === undefined) return []
     if (!isHarmful(point)) return { ...point, edit, consequences }
-    // Words that could do harm are told nowhere but in the detail. Where the old ones could too, the reasons of both speak
-    // for themselves, and once.
+    // New words that could do harm are told in the detail only. If the old words could too, the reasons of both AIs are told,
+    // once.
     if (!areBothHarmful(point.edit) || changes.some(isToldInText)) return []
     return { ...point, edit: { ...edit, passage: '', text: '' }, consequences: [] }
   })
@@ -171,12 +171,12 @@ function isToldInText({ kind, around }: ShownEdit): boolean {
   return IN_TEXT.has(kind) || kind === 'open' || kind === 'careful' || (kind === 'unplaced' && !!around)
 }
 
-/** Whether the reply has the new words: its author agrees, or says that the old ones could do harm. */
+/** Whether the new words stand in the reply: both AIs agree on them, or they are the careful ones. */
 export function bringsItsWords({ edit: { kind } }: ChangePoint): boolean {
   return IN_TEXT.has(kind) || kind === 'careful'
 }
 
-/** Each stands for itself, unless a change of the reply or an objection to one of its claims says the same. */
+/** Objections to the question and to the reply as a whole, unless a change or an objection to a claim says the same. */
 function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: SettledTargets): Point[] {
   const { premiseIssue } = version.crossChecks[otherSlot(slot)] ?? {}
   const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
@@ -192,7 +192,10 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
   ]
 }
 
-/** `settling` is read above the reply, and both versions of a matter in it: neither is told again. */
+/**
+ * One point for each matter. `settling`, what the user can do that is right either way, is read above the reply already. It
+ * is not told again, nor is that of a dispute that is read in the text.
+ */
 export function changePoints(
   { slot, edits }: Pick<SeatReply, 'slot' | 'edits'>,
   settling: string | null,
@@ -205,7 +208,7 @@ export function changePoints(
     .filter((edit) => matterOf(edit, edits) === edit)
     .map((edit) => ({
       kind: 'change',
-      // Where an author would correct itself, the other one speaks for the old words.
+      // If the author would correct itself, the other AI speaks for the old words.
       slot: edit.isOwn ? otherSlot(slot) : slot,
       isOpen: DIFFERING.has(edit.kind),
       edit: toldOnce(edit),

@@ -1,6 +1,6 @@
 /**
- * What a check held against a claim or a whole answer, and has ended: whoever raised it gave it up, or that very thing was
- * put right. Whoever tells of an objection asks here, and never reads the first verdict alone.
+ * Which objections of the checks have ended: the AI that raised one has given it up, or its mistake was put right. All that
+ * tells of an objection asks here first, since the verdict of a check stays as it was.
  */
 import { says } from '../../../markdown/difference'
 import type { AnswerEdit, CheckFinding, ClaimMark, CrossCheckRecord } from '../../../question/checks'
@@ -33,9 +33,11 @@ export function settledTargets(version: VersionState): SettledTargets {
 }
 
 /**
- * The claims of which a deep answer names no disagreement, and the seat that had to give way wrote that very text or has
- * approved it: whoever objected to a claim that stands, or whose claim stands corrected or was left out. What was held against
- * an answer for its claims ends with them.
+ * In a deep answer an objection to a claim has ended if the AI that had to give way wrote that answer or has approved it.
+ * That is
+ * - the AI that objected, if the claim stands in the answer
+ * - the author of the claim, if it was corrected or left out.
+ * An objection to a whole reply ends with those to its claims. None has ended that the answer names as a disagreement.
  */
 function settledInDeep(version: VersionState): SettledTargets {
   const { answer, checked, conclusionChecks } = version
@@ -49,9 +51,9 @@ function settledInDeep(version: VersionState): SettledTargets {
   for (const { claim, owner, mark } of checked ?? []) {
     const end = corrected.has(claim.claimId) ? 'corrected' : given.has(claim.claimId) ? 'kept' : 'dropped'
     const gaveWay = end === 'kept' ? otherSlot(owner) : owner
-    // Whoever accepts a claim has not given up its condition, nor judged what it could not.
+    // An AI that accepts a claim has not given up its condition on it, nor judged a claim that it could not judge.
     if (end === 'kept' && !isContested(mark)) continue
-    // A reply can say what it names no claim for, and whoever still objects to it has not given way.
+    // The answer may still say it without naming the claim, and its reviewer still objects to something.
     if (end === 'dropped' && review === 'open_items') continue
     if (review === 'approved' || gaveWay === organizer) settled.set(claim.claimId, end)
   }
@@ -71,7 +73,7 @@ function settledInQuick(version: VersionState): SettledTargets {
   const claims = settledClaims(version, read)
   const wholes = SEAT_SLOTS.flatMap((slot) => {
     const target = version.conclusionChecks?.[slot]?.finding?.targetClaimId
-    // Both stand because neither author has given up what it holds against the other's.
+    // Both replies are read because neither author has given up what it holds against the other reply.
     const end = rival && isRefuted(version, slot) ? null : endOfWhole(version, slot, claims)
     const isRead = read.some((reply) => reply.slot === slot)
     return target && end ? [[target, end === 'corrected' && !isRead ? 'dropped' : end] as const] : []
@@ -82,9 +84,12 @@ function settledInQuick(version: VersionState): SettledTargets {
 }
 
 /**
- * What was corrected in the answer that is not read, where its author finds no fault with the one that is. It has not given up
- * what it kept when it was asked, nor what is put right by a claim that it would limit, nor that by which it changes the
- * reply, nor its advice where it would still decide otherwise.
+ * Claims of the unread answer for which nobody fights any more: the other AI calls them wrong, and their author finds no
+ * fault with the answer that is read. Still open are
+ * - claims that the author defended when it was asked, or whose correction rests on something that it accepts only on a
+ *   condition
+ * - claims on which its own changes of the answer that is read rest
+ * - claims of opinion, if it would still decide otherwise.
  */
 function leftBehind(version: VersionState, read: SeatReply, settled: SettledTargets): readonly string[] {
   const author = otherSlot(read.slot)
@@ -112,7 +117,7 @@ function idsOf(findings: readonly CheckFinding[]): string[] {
   return findings.map(({ targetClaimId }) => targetClaimId)
 }
 
-/** By what the changes name that were agreed to or taken back. */
+/** The claims that are named by changes which were agreed to or taken back. */
 function settledClaims(version: VersionState, read: readonly SeatReply[]): SettledTargets {
   const settled = new Map<string, Settlement>()
   const settle = (ids: readonly string[], end: Settlement) => {
@@ -144,7 +149,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
       'kept',
     )
   }
-  // What its own author agreed to change is not kept, though the other one may have accepted it.
+  // A claim that its own author agreed to change is not kept, though the other AI may have accepted it.
   for (const [ids, end] of changed) settle(ids, end)
   for (const id of SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot)))
     if (settled.get(id) === 'kept') settled.set(id, 'dropped')
@@ -157,7 +162,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
   return settled
 }
 
-/** Those of a reply that is not read in which its author has seen a mistake that it put right in the other one. */
+/** The claims of an unread reply that make a mistake which their author has corrected in the other reply. */
 function claimsMistaken(version: VersionState, slot: SeatSlot): readonly string[] {
   const mistakes = editsThatAre('agreed', version, otherSlot(slot)).flatMap(
     ({ ownPassage }) => ownPassage || [],
@@ -168,7 +173,10 @@ function claimsMistaken(version: VersionState, slot: SeatSlot): readonly string[
     .map(({ claimId }) => claimId)
 }
 
-/** Whoever finds a claim of the other seat wrong stands by none of its own that says the same, unless that is read. */
+/**
+ * An AI that calls a claim of the other AI wrong no longer stands by a claim of its own that says the same, unless that one
+ * is read.
+ */
 function claimsLeftAlone({ answer, checked }: VersionState, read: readonly SeatReply[]): readonly string[] {
   const pairs = answer?.tier === 'quick' ? (answer.equivalentClaims ?? []) : []
   const entryOf = (id: string) => checked?.find(({ claim }) => claim.claimId === id)
@@ -182,8 +190,9 @@ function claimsLeftAlone({ answer, checked }: VersionState, read: readonly SeatR
 }
 
 /**
- * Whoever agrees to a change accepts what it rests on, whatever it said of that before. A condition on it stands, unless the
- * change takes away the very words that were to limit it.
+ * The claims on which an agreed change rests. The judge accepts them with the change, whatever its check had said of them.
+ * Only where it had accepted a claim on a condition, that condition stands, unless the change takes out the very words that
+ * say it.
  */
 function acceptedBy(version: VersionState, edit: AnswerEdit): readonly string[] {
   const undone = { passage: edit.text, text: edit.passage }
@@ -204,8 +213,8 @@ function ownClaimsOf(edits: readonly AnswerEdit[]): string[] {
 }
 
 /**
- * Nobody asks the author of an answer that is not read about the changes in it. It agrees to one if it has confirmed all that
- * this rests on; what the other answer says nothing about, it has not given up.
+ * The changes of this answer that its author agrees to. If the answer is not read, the author is not asked. Then it counts as
+ * agreed if its own check has confirmed all claims on which the change rests.
  */
 function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const agreed = editsThatAre('agreed', version, slot)
@@ -220,7 +229,7 @@ function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit
   return [...agreed, ...unasked]
 }
 
-/** Null while what the other seat holds against the whole of an answer stands. */
+/** How the other AI's objection to a whole answer has ended; null while it stands. */
 function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTargets): Settlement | null {
   const isWrong = isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
   if (isWrong && givesWay(version, slot)) return 'corrected'
@@ -237,11 +246,11 @@ function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTarge
   ]
   if (ends.length === 0 || ends.includes(null)) return null
   if (ends.every((end) => end === 'kept')) return 'kept'
-  // What puts one claim right says nothing of a condition on the whole, unless it speaks of it.
+  // A corrected claim does not end a condition on the whole answer, unless a change speaks of that condition.
   return isWrong || changes.length > 0 ? 'corrected' : null
 }
 
-/** The claims for which an answer may have been called wrong as a whole, or right on a condition. */
+/** The claims with the same fault as the whole answer: it may have been called wrong, or right on a condition, for these. */
 export function claimsLikeWhole({ checked, conclusionChecks }: VersionState, slot: SeatSlot): string[] {
   const { mark: whole = 'agreed' } = conclusionChecks?.[slot] ?? {}
   const isLike = (mark: ClaimMark) => (isContested(whole) ? isContested(mark) : mark === whole)

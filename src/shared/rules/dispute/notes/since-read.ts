@@ -1,6 +1,6 @@
 /**
- * What has become of a reply that was still a draft when the user wrote on. The seats answer somebody who has read something
- * else than what stands there now.
+ * What has become of a reply that was still a draft when the user wrote on. The next prompts tell it, since the user has read
+ * something else than what stands there now.
  */
 import type { VersionState } from '../../../question/version-state'
 import { deepSummary, organisedAnswer, unfinishedAnswer } from '../../deep-answer'
@@ -14,11 +14,11 @@ import { bringsItsWords, changePoints } from './points'
 
 export type SinceRead = {
   readonly now: readonly string[]
-  /** What was read of it. */
+  /** What the user has read instead. */
   readonly before: readonly string[]
 }
 
-/** Null where nothing has changed, or the user had no draft of it. */
+/** Null if nothing has changed, or if the user had not read a draft. */
 export function sinceRead(version: VersionState): SinceRead | null {
   const { readFrom, answer } = version
   const draft = readFrom && version.initial[readFrom]

@@ -1,4 +1,4 @@
-/** Where the changes of a reply belong in its text, and which of those enter it that both AIs agree on. */
+/** Where the changes of a reply belong in its text, and how those that both AIs agree on are made there. */
 import type { Changes } from '../../../markdown/changes'
 import { differenceOf, says } from '../../../markdown/difference'
 import { areFigures } from '../../../markdown/figures'
@@ -9,7 +9,7 @@ import { withoutLinks } from '../../../web-addresses'
 import type { JudgedEdit } from '../changes/upheld'
 import type { PlacedEdit } from './disputed-places'
 
-/** The author agreed, and the reply says so. */
+/** Both AIs agree, and the reply says so. */
 export const IN_TEXT: ReadonlySet<EditKind> = new Set(['corrected', 'added'])
 
 export type PlacedWords = Pick<Placed, 'sheet' | 'start' | 'end'>
@@ -19,13 +19,15 @@ type AgreedEdit = { readonly edit: JudgedEdit; readonly places: readonly Placed[
 export type EnteredEdit = PlacedEdit & Pick<ShownEdit, 'kind'>
 
 /**
- * Those in dispute in the order in which they are read, without a place last. In each further place of its words a change
- * is one of its own there, and follows from the first. Of those agreed to, the ones of a single place go first: what is said
- * of that alone is more than what is said of all.
+ * Finds the places of each change. Where the old words stand several times and the change fits them all, it has several
+ * places.
+ * - Disputed changes come in the order in which they are read, once for each place. Those without a place come last.
+ * - Of the agreed changes, those with a single place come first: what an AI says of one place is more exact than what it says
+ *   of all.
  */
 export function placedEdits(judged: readonly JudgedEdit[], sheets: readonly Sheet[]) {
   const placed = judged.map((edit) => {
-    // One model alone leads nobody to a page.
+    // An address that only one AI names may be a trap.
     const text = edit.isAgreed ? edit.text : withoutLinks(edit.text)
     return { edit, places: placesFor(sheets, { ...edit, text }, edit.word?.fitsEverywhere) }
   })
@@ -44,14 +46,17 @@ export function placedEdits(judged: readonly JudgedEdit[], sheets: readonly Shee
   }
 }
 
-/** `isTold`: what has no one place is told wherever its words stand. */
+/**
+ * Makes the agreed changes in the text. `isTold`: a change that can't be made is given a place all the same, so that a line
+ * there can tell of it.
+ */
 export function enterAgreed(
   agreed: readonly AgreedEdit[],
   sheets: readonly Sheet[],
   changes: Changes,
   isTold: boolean,
 ): readonly EnteredEdit[] {
-  // What both put right is told once, in the words of the other seat.
+  // If both AIs correct the same words, the correction of the other AI is made and told, and the author's own is left out.
   const isTaken = (own: AgreedEdit) =>
     agreed.some(
       ({ edit, places }) =>
@@ -59,7 +64,8 @@ export function enterAgreed(
         own.places.some((place) => places.some((other) => overlap(other, place))) &&
         isAbout(differenceOf(edit).gone, differenceOf(own.edit).gone),
     )
-  // What an author adds behind words of its own would say something else behind other ones, unless it is a sentence.
+  // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
+  // a sentence of its own.
   const isAdrift = (own: AgreedEdit) =>
     agreed.some(({ edit, places }) => {
       const isBehind = own.places.some(
@@ -75,7 +81,7 @@ export function enterAgreed(
   return agreed.flatMap((each): readonly EnteredEdit[] => {
     const { edit, places } = each
     if (edit.isOwn && isTaken(each)) return []
-    // Whether it still holds there, its reader can tell.
+    // The user is told of it below the reply, and can judge whether it still holds.
     if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
     const placed = places.filter((place) => changes.enter(place))
     if (placed.length === 0) {
@@ -93,12 +99,15 @@ export function enterAgreed(
   })
 }
 
-/** Whether nothing else than these words goes with the sentence around them: another figure in it would. */
+/**
+ * Whether both changes take out the same words. The second may take out the sentence around them, but no other figure with
+ * it.
+ */
 function isAbout(words: string, gone: string): boolean {
   return says(words, gone) || (says(gone, words) && !/\p{N}/u.test(gone.replace(words, '')))
 }
 
-/** A word that only goes in, such as "not", is about the one before it. */
+/** A word that is only put in, such as "not", changes the word before it. */
 function withLetterBefore({ sheet, start, end }: PlacedWords): PlacedWords {
   return { sheet, start: start === end ? start - 1 : start, end }
 }

@@ -1,7 +1,4 @@
-/**
- * What becomes of the places in a reply on which the two seats stay apart: what is read there, and what the small line under
- * its paragraph tells.
- */
+/** What is read in the places of a reply that stay in dispute, and what the small line under their paragraph tells. */
 import { besidePassage } from '../../../markdown/beside'
 import type { Changes } from '../../../markdown/changes'
 import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../../markdown/placing'
@@ -14,27 +11,28 @@ import type { JudgedEdit } from '../changes/upheld'
 /** A change with its place in the reply. */
 export type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }
 
-/** What the seats are called beside their words. */
-export type Voices = {
+/** What the two AIs are called beside their words. */
+export type Speakers = {
   readonly author: string
   readonly reviewer: string
   /** Of the source that an address leads to, or that has this id. */
   readonly idOf: (name: string) => string | null
 }
 
-/** Whoever corrects itself speaks for the new words, and the other one for the old ones. */
-export function voicesOn({ isOwn }: Pick<JudgedEdit, 'isOwn'>, voices: Voices): Voices {
+/** An author that corrects itself speaks for the new words, and the other AI for the old ones. */
+export function speakersOn({ isOwn }: Pick<JudgedEdit, 'isOwn'>, voices: Speakers): Speakers {
   return isOwn ? { ...voices, author: voices.reviewer, reviewer: voices.author } : voices
 }
 
 /**
- * - `view`: the other seat's view of a matter, told where that is read first.
- * - `words`: only its few words, for a further step that it would change as a whole.
+ * What the small line tells:
+ * - `view`: the other AI's version, with its reason. That is told once for each matter, where it is read first.
+ * - `words`: only its version, for a further step that it would change as a whole.
  */
 type Told = 'view' | 'words'
 
 export type DisputedPlace = PlacedEdit & {
-  /** With which its matter ends. */
+  /** The change that its matter starts from. */
   readonly matter: JudgedEdit
   readonly kind: Extract<EditKind, 'open' | 'careful' | 'below'>
   /** In the line under its paragraph, if there is one for it. */
@@ -42,30 +40,30 @@ export type DisputedPlace = PlacedEdit & {
 }
 
 /**
- * Of all changes of a reply, `placed` are those in dispute, in the order in which they are read. Without the seats' names
- * all of them are told below.
+ * Decides for each disputed place which version is read (`kind`). `edits` are all changes of the reply, `placed` the disputed
+ * ones in the order in which they are read. Without the names of the AIs all of them are told below the reply.
  */
 export function disputedPlaces(
   edits: readonly JudgedEdit[],
   placed: readonly PlacedEdit[],
-  voices: Voices | null,
+  voices: Speakers | null,
   isChinese: boolean,
   changes: Changes,
 ): readonly DisputedPlace[] {
-  /** Where the view of a matter is told. */
+  /** Where the other AI's view of a matter is told. */
   const firsts = new Map<JudgedEdit, Placed>()
-  /** What follows fits the words that are read first. */
+  /** Matters of which the old words are read in one place. Their further places keep the old words too. */
   const kept = new Set<JudgedEdit>()
 
   return placed.map(({ edit, place }, at) => {
-    // Whoever changes the same words twice, once with those around them, is told once.
+    // An AI may change the same words twice, once alone and once with the words around them. That is told once.
     const isTold = placed.slice(0, at).some((other) => place && other.place && areSame(place, other.place))
     const matter = matterOf(edit, edits)
     const first = firsts.get(matter)
     const { isRisky = false, isTextRisky = false } = matter.word ?? {}
-    // Neither version is the careful one where both could do harm.
+    // If both versions could do harm, neither is the careful one.
     const isCareful = isRisky && !isTextRisky && !kept.has(matter)
-    const speakers = voices && voicesOn(edit, voices)
+    const speakers = voices && speakersOn(edit, voices)
     const canEnter = place !== null && speakers !== null && isFit(place, speakers.author)
     const disputed = { edit, place, matter }
     if (canEnter && isCareful && changes.enter(place)) {
@@ -74,9 +72,9 @@ export function disputedPlaces(
     }
     // Where another change has taken the place, the old words are not read either.
     if (place && !first && !(canEnter && isCareful)) kept.add(matter)
-    // Nothing in the text tells of its matter yet, or its own words are the careful ones.
+    // It has no place, and nothing in the text tells of its matter yet, or its own words are the careful ones.
     const lacksPlace = place === null && (!first || isCareful)
-    // The old words say nothing else there: the new ones go on from them, or number an item otherwise.
+    // The new words don't contradict the old ones: they go on from them, or only number an item otherwise.
     const contradictsNothing = place !== null && !isCareful && (place.isAddition || onlyCounts(place))
     if (speakers === null || lacksPlace || contradictsNothing)
       return { ...disputed, kind: 'below', told: null }
@@ -84,7 +82,7 @@ export function disputedPlaces(
     const beside = canEnter && !isTextRisky && besidePassage(place, speakers.reviewer, isChinese)
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
-    // Under the author's own careful version a line would only say it again, or talk the reader out of it.
+    // Here the old words are the careful ones. A line would only say them again, or talk the user out of them.
     if (isTold || (isTextRisky && !areBothHarmful(matter))) return { ...disputed, kind: 'open', told: null }
     const isOwnStep = first && (isCareful || (!isTextRisky && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
@@ -101,10 +99,13 @@ function onlyCounts({ sheet: { text }, start, end }: Placed): boolean {
   return start < end && end <= wordsStartOf(text, start)
 }
 
-/** What a tag or a character reference would draw, or where a link leads, nobody can tell. */
+/** New words with a tag, a character reference or a link may show something else than they say. */
 const HIDES = /<[/!?a-z]|&#?\w+;|\]\(/i
 
-/** No word of the one may speak for the other, lead the reader elsewhere, or cost a row its cells. */
+/**
+ * Whether one AI's words may stand in the other's text. They must not name the author as if it spoke, lead the user to
+ * another page, or change the number of cells in a table's row.
+ */
 function isFit({ sheet, start, end, fresh }: Placed, author: string): boolean {
   const bars = (words: string) => words.split('|').length
   const gone = sheet.text.slice(start, end)
@@ -112,7 +113,7 @@ function isFit({ sheet, start, end, fresh }: Placed, author: string): boolean {
   return isPlain && bars(gone) === bars(fresh)
 }
 
-/** Whether another step than the first would say something else for the most part. */
+/** Whether the change is in another line than the first one of its matter, and replaces more than half of it. */
 function isWholeStep({ sheet, start, end }: Placed, first: Placed): boolean {
   const line = lineStartOf(sheet.text, start)
   const isSameLine = first.sheet === sheet && lineStartOf(sheet.text, first.start) === line

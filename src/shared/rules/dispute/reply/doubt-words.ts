@@ -1,30 +1,31 @@
 /**
- * What the small line under disputed words says, each seat behind its name. No word of ours stands there, so that it reads
- * well in any language.
+ * What the small line under disputed words says: the name of an AI, then its own words. The program adds no word, so that the
+ * line reads well in any language.
  */
 import { LINE_MARK } from '../../../markdown/marks'
 import { inOneParagraph, withoutTags } from '../../../markdown/quoting'
 import type { ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { citingRemark } from '../../claim-ids'
-import type { DisputedPlace, Voices } from './disputed-places'
+import type { DisputedPlace, Speakers } from './disputed-places'
 import { newWords } from './edited-sentences'
 
-/** Of the sentence so many letters are told before what is new, and of the whole so many. */
+/** How many letters of the sentence are told before what is new in it, and how many in all. */
 const BEFORE_MAX = 100
 const WORDS_MAX = 400
 
 const IS_ENDED = /[.!?…:;。！？：；][*~)）"”’“‘」]*$/u
 
 /**
- * What the reviewer would do otherwise, and why. Under its careful version only why; where both versions could do harm, why
- * each of them says what it says, and what to do for whoever has gone by the old one.
+ * What the reviewer would write there, and why.
+ * - If its version is read as the careful one: only why.
+ * - If both versions could do harm: why each AI says what it says, and what a user has to do who has gone by the old words.
  */
 export function viewsOn(
   version: VersionState,
   words: string,
   { matter, kind, told }: DisputedPlace,
-  { author, reviewer, idOf }: Voices,
+  { author, reviewer, idOf }: Speakers,
   isChinese: boolean,
 ): string[] {
   const why = (reason = '') => inOneParagraph(citingRemark(version, reason, idOf))
@@ -46,8 +47,8 @@ export function viewsOn(
 }
 
 /**
- * The changed sentence as the reviewer would write it. Where something else in it changes too, only the new words: it would
- * seem to say what it has itself put right.
+ * The changed sentence as the reviewer would write it. If another change is made in the same sentence, only the new words:
+ * else the reviewer would seem to say what it has put right itself.
  */
 export function wishedWords(wished: ShownEdit, edits: readonly ShownEdit[]): string {
   const { passage, text, around = ['', ''] } = wished
@@ -58,11 +59,11 @@ export function wishedWords(wished: ShownEdit, edits: readonly ShownEdit[]): str
   })
   const edit = { passage: inOneLine(passage), text: inOneLine(text) }
   const words = newWords({ edits: [edit], gaps: isAlone ? around : ['', ''] }, BEFORE_MAX, WORDS_MAX)
-  // Of a sentence that would go, only the reason is told.
+  // If the reviewer would leave the sentence out, only its reason is told.
   return words.startsWith('~~') ? '' : words
 }
 
-/** Items that were not sentences are parted all the same. */
+/** The lines of a list are joined with a sign between them. */
 function inOneLine(words: string): string {
   if (!words.includes('\n')) return words
   const lines = words.split('\n').map((line) => line.replace(LINE_MARK, '').trim())
@@ -72,7 +73,7 @@ function inOneLine(words: string): string {
     .replace(/(?<=[.!?:;,。！？：；，]); /g, ' ')
 }
 
-/** With the words around a change; empty where it has no place. */
+/** The sentence in which a change stands; empty where it has no place. */
 function sentenceOf({ passage, around }: ShownEdit): string {
   return around ? around.join(passage) : ''
 }

@@ -1,6 +1,6 @@
 /**
- * What the checks change in a reply. A change of the other seat's enters the text when its author agrees; else that version
- * stands there with which nobody comes to harm, and the other view in a small line under it.
+ * The text of a reply with what the checks change in it. A change that both AIs agree on is made. In a disputed place the
+ * version is read that could harm nobody, and a small line under it tells the other view.
  */
 import { Changes } from '../../../markdown/changes'
 import { withDoubts } from '../../../markdown/doubt-lines'
@@ -16,11 +16,11 @@ import { type InMatter, matterOf } from '../changes/matters'
 import { isInBeginning, writtenSummary } from '../changes/proposed'
 import { upheldEdits } from '../changes/upheld'
 import { enterAgreed, placedEdits } from './agreed-changes'
-import { disputedPlaces, type PlacedEdit, type Voices, voicesOn } from './disputed-places'
+import { disputedPlaces, type PlacedEdit, type Speakers, speakersOn } from './disputed-places'
 import { viewsOn, wishedWords } from './doubt-words'
 import { forgottenMistakes, linesOnStuckMistakes } from './known-mistakes'
 
-/** In these the two seats say different things. */
+/** In these the two AIs say different things. */
 export const DIFFERING: ReadonlySet<EditKind> = new Set(['open', 'careful', 'below'])
 
 export type ReadEdit = ShownEdit & InMatter
@@ -29,13 +29,14 @@ export type ReadEdit = ShownEdit & InMatter
 export type EditedReply = { readonly summary: Summary; readonly edits: readonly ReadEdit[] }
 
 /**
- * With what its author agreed to and, with the seats' names, what stays in dispute. Beside an opposite reply that is only a
- * further matter in which the author's words could do harm: the other reply tells the rest.
+ * Given the names of the AIs, the text tells what stays in dispute. `isBesideOther`: both replies are read since they say the
+ * opposite. Then the text tells only of further disputes in which its own words could do harm, and the other reply tells the
+ * rest.
  */
 export function editedReply(
   version: VersionState,
   slot: SeatSlot,
-  voices: Voices | null,
+  voices: Speakers | null,
   isBesideOther = false,
 ): EditedReply {
   const { lead, points } = writtenSummary(version, slot)
@@ -45,7 +46,7 @@ export function editedReply(
   const sheets = texts.map(sheetOf)
   const changes = new Changes()
   const { agreed, refused } = placedEdits(judged, sheets)
-  // An agreed change goes before a dispute in the same place.
+  // Agreed changes are made first: a dispute about the same words has no place any more.
   const made = enterAgreed(agreed, sheets, changes, voices !== null)
   const entered = [...made, ...forgottenMistakes(version, slot, made, sheets)]
   const beginning = judged.filter((edit) => isInBeginning(version, slot, edit))
@@ -65,17 +66,17 @@ export function editedReply(
     const { place, told } = dispute
     const edit = shown.get(dispute.edit)
     if (!voices || !place || !edit || !told) return []
-    // What hangs on a fault has the same reason, which is told once.
+    // Several changes may have the same reason. It is told once.
     const { reason, word } = dispute.matter
     const isKnown = dispute.kind === 'open' && reasons.has(reason) && !word?.isTextRisky
     reasons.add(reason)
     const view = isKnown ? { ...dispute, told: 'words' as const } : dispute
-    // Which of its places is meant, only the reason tells.
+    // Its words stand in several places, and only the reason tells which one is meant.
     const { around: _, ...bare } = edit
     const words = wishedWords(edit.kind === 'unplaced' ? bare : edit, edits)
-    const lines = viewsOn(version, words, view, voicesOn(edit, voices), isChinese)
+    const lines = viewsOn(version, words, view, speakersOn(edit, voices), isChinese)
     const text = sheets.indexOf(place.sheet)
-    // What is said of a heading stands under the text below it.
+    // A line about a heading stands under the text below it.
     const isHeading = text % 2 === 1
     return { text: text + Number(isHeading), at: isHeading ? 0 : changes.placeOf(place), lines }
   })

@@ -1,4 +1,4 @@
-/** Puts changes of the same sentence together, so that it is read once, with all that was changed in it. */
+/** Puts the changes of one sentence together, so that the sentence is told once, with all that was changed in it. */
 import { cutDown } from '../../../markdown/cut-down'
 import type { Change } from '../../../markdown/placing'
 import { cutOut } from '../../../markdown/quoting'
@@ -29,7 +29,7 @@ export function bySentence(edits: readonly ShownEdit[]): EditedSentence[] {
     // The same sentence may stand in several places, or the same change be proposed twice.
     if (others.some((other) => other.edit.around?.join(other.edit.text) === changed)) continue
     const isFree = others.every((other) => end <= other.start || start >= other.end)
-    // Without words around it, nothing tells where it stands.
+    // A change without words around it has no sentence.
     const key = edit.around && isFree ? words : `\n${place}`
     sentences.set(key, { words, placed: [...(key === words ? others : []), { edit, start, end }] })
   }
@@ -37,8 +37,9 @@ export function bySentence(edits: readonly ShownEdit[]): EditedSentence[] {
 }
 
 /**
- * The sentence as it reads with all its changes: "31 May" says nothing to whoever has forgotten what it is about. A long one
- * begins at most so many letters before what is new, in Chinese half as many. Of one that is gone the old words are struck.
+ * The sentence as it reads with all its changes: "31 May" alone would tell the user nothing.
+ * - A long sentence begins at most `before` letters before what is new, in Chinese half as many.
+ * - Of a sentence that is gone, the old words are struck through.
  */
 export function newWords(sentence: Sentence, before: number, longest?: number): string {
   const [old, fresh] = differing(sentenceWith('passage', sentence), sentenceWith('text', sentence))

@@ -11,8 +11,8 @@ import { sayTheOpposite } from './order'
 /**
  * The AIs that have something to judge: what the other one changes in their reply, or corrects in its own.
  * - Both replies count if each AI would change the other's, or if they say the opposite.
- * - Else only the one that leads, the one that the user wrote on below, and one with a mistake that both AIs know or make: put right, it
- *   may come to lead.
+ * - Else only the one that leads, the one that the user wrote on below, and one with a mistake that both AIs know or make:
+ *   put right, it may come to lead.
  */
 export function seatsToHear(version: VersionState): readonly SeatSlot[] {
   const areBothOpen =
@@ -38,7 +38,8 @@ export function unheardSeats(version: VersionState): readonly SeatSlot[] {
 /**
  * The version as the window shows it while the answer is still being made, so that no text jumps.
  * - Quick: as if there were no checks yet, until their judges have answered.
- * - Deep: the draft that was read first stays first, unless it was refuted as a whole. The answer is made of both drafts anyway.
+ * - Deep: the draft that was read first stays first, unless it was refuted as a whole. The answer is made of both drafts
+ *   anyway.
  */
 export function asInView(version: VersionState): VersionState {
   const { snapshot, answer, checked, closedAs, synthesis } = version

@@ -1,4 +1,4 @@
-/** What an AI knows to be wrong in a reply, and nobody has put right there. */
+/** Mistakes that stay in a reply though an AI knows them: they can't be corrected there, or nobody has thought of it. */
 import { Changes } from '../../../markdown/changes'
 import { differenceOf, timesIn } from '../../../markdown/difference'
 import { placesFor, spansOf } from '../../../markdown/placing'
@@ -20,7 +20,7 @@ import {
 } from './agreed-changes'
 import type { DisputedPlace } from './disputed-places'
 
-/** What the reply still says in the end that both know to be wrong, and the other one has right. */
+/** The mistakes that stay in this reply, though both AIs know them and the other reply doesn't make them. */
 export function mistakesOnlyHere(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
   const timesInOther = agreedReply(version, otherSlot(slot)).times
   return agreedReply(version, slot).left.filter(({ passage, text }) => {
@@ -29,7 +29,7 @@ export function mistakesOnlyHere(version: VersionState, slot: SeatSlot): readonl
   })
 }
 
-/** How often words stand in the reply with all in it that both accept, and what of that is not in it. */
+/** The reply with all corrections that both AIs accept: how often words stand in it, and which mistakes are left. */
 const agreedReply = remembered((version, slot) => {
   const sheets = textsOf(writtenSummary(version, slot)).map(sheetOf)
   const changes = new Changes()
@@ -52,7 +52,10 @@ function withoutMarks(text: string): string {
   return plainWords(sheetOf(text))
 }
 
-/** Whoever puts the other reply right may name the same mistake in its own, and forget it there. */
+/**
+ * An AI that corrects the other reply says where its own makes the same mistake (`ownPassage`), but may forget to correct it
+ * there. These are the mistakes that it has forgotten in this reply, as changes of it.
+ */
 export function forgottenMistakes(
   version: VersionState,
   slot: SeatSlot,
@@ -67,7 +70,7 @@ export function forgottenMistakes(
       .some((other) => other.ownPassage === passage && differenceOf(other).fresh === differenceOf(edit).fresh)
     if (!passage || isNamedBefore) return []
     const whole = spansOf(sheets, passage)
-    // Something else may change in a sentence that is named for a figure.
+    // The AI may name a whole sentence for a figure in it. Another change of that sentence doesn't put the figure right.
     const inWhole = spansOf(sheets, differenceOf(edit).gone).filter((span) =>
       whole.some(({ sheet, start, end }) => sheet === span.sheet && start <= span.start && span.end <= end),
     )
@@ -78,15 +81,15 @@ export function forgottenMistakes(
   })
 }
 
-/** Whether the words stand there, and no other change has put them right. */
+/** Whether the words stand in the reply, and no change that was made has replaced them. */
 function isLeft(places: readonly PlacedWords[], entered: readonly EnteredEdit[]): boolean {
   const taken = entered.flatMap(({ place, kind }) => (place && IN_TEXT.has(kind) ? place : []))
   return places.length > 0 && !places.some((place) => taken.some((other) => overlap(other, place)))
 }
 
 /**
- * Where words are wrong that stand for something else too, all of them stay, and a line says so wherever they do, unless another
- * change has put right the very ones that are meant.
+ * Agreed corrections that can't be made, because the same words are right elsewhere in the text ("5 ml" of water beside "5
+ * ml" of the drug). All of them stay, and a small line under each place names the mistake.
  */
 export function linesOnStuckMistakes(
   entered: readonly EnteredEdit[],

@@ -7,7 +7,7 @@ import { standsAsWritten } from '../../deep-answer'
 import { boldPointText, userNumbering, wholeReply, withUserNumbers } from '../../summaries'
 import { groupedByMatter, matterOf } from '../changes/matters'
 import { areAllHeard, hasSpoken, openingChanges } from '../changes/proposed'
-import type { Voices } from './disputed-places'
+import type { Speakers } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply, type ReadEdit } from './edited-reply'
 import { leavesLead, markOf, sayTheOpposite, slotsInOrder } from './order'
 
@@ -20,8 +20,8 @@ export function leadingSlot(version: VersionState): SeatSlot | undefined {
 }
 
 /**
- * The reply that is read and, where the other one says the opposite and both authors stand by their word, that one behind it. Until a
- * quick answer is laid out they stand as they were written. So do the replies of a deep answer that nobody organised.
+ * The reply that is read and, where the other one says the opposite and both authors stand by their word, that one behind it.
+ * Until a quick answer is laid out they stand as they were written. So do the replies of a deep answer that nobody organised.
  */
 export function leadingReplies(version: VersionState): readonly SeatReply[] {
   const stored = storedReplies(version)
@@ -43,13 +43,13 @@ function asWritten(version: VersionState, slot: SeatSlot): SeatReply {
 }
 
 /**
- * What a quick answer stores of the replies that are read: the text with the changes that both AIs agree to, and with the disputes in it.
- * Of two replies each is a point, below the name of its model.
+ * What a quick answer stores of the replies that are read: the text with the changes that both AIs agree to, and with the
+ * disputes in it. Of two replies each is a point, below the name of its model.
  */
 export function replyToStore(
   version: VersionState,
   names: Readonly<Record<'authors' | 'reviewers', Readonly<Record<SeatSlot, string>>>>,
-  idOf: Voices['idOf'] = () => null,
+  idOf: Speakers['idOf'] = () => null,
 ): Pick<QuickAnswer, 'summary' | 'summaryFrom' | 'summaryEdits'> {
   const slots = slotsToRead(version)
   const [slot] = slots
@@ -108,8 +108,8 @@ function slotsToRead(version: VersionState): SeatSlot[] {
 }
 
 /**
- * Whether neither author could be asked, and each check would have the other reply begin otherwise. Then that is each AI's latest word, and
- * its own reply is older: the two may have arrived at the same since.
+ * Whether neither author could be asked, and each check would have the other reply begin otherwise. Then that is each AI's
+ * latest word, and its own reply is older: the two may have arrived at the same since.
  */
 function hasNewerViews(version: VersionState): boolean {
   const openings = SEAT_SLOTS.map((slot) => openingChanges(version, slot))

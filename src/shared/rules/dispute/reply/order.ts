@@ -47,7 +47,8 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   if (version.readFrom !== undefined) return grave
   return [
     ...grave,
-    // It keeps a mistake that both AIs know and the other reply does not make. One that could do harm counts more than a preference.
+    // It keeps a mistake that both AIs know and the other reply does not make. One that could do harm counts more than a
+    // preference.
     ({ slot }) => mistakesOnlyHere(version, slot).some(({ isRisky }) => isRisky),
     ({ slot }) => preferred === otherSlot(slot),
     ({ slot }) => mistakesOnlyHere(version, slot).length > 0,
@@ -58,8 +59,9 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
 }
 
 /**
- * The authors of the answers, that of the one that is read first in front. Where neither answer is worse, the one stays in front that the
- * user began to read. Until both checks are in, nothing moves: the second check may take back what the first one says.
+ * The authors of the answers, that of the one that is read first in front. Where neither answer is worse, the one stays in
+ * front that the user began to read. Until both checks are in, nothing moves: the second check may take back what the first
+ * one says.
  */
 export function slotsInOrder(version: VersionState): SeatSlot[] {
   const first = version.readFrom ?? firstInSight(version) ?? 'A'
@@ -71,8 +73,8 @@ export function slotsInOrder(version: VersionState): SeatSlot[] {
 }
 
 /**
- * Whether only the old first sentence could do harm: its author keeps it, but says itself that it would be dangerous if the other AI is
- * right. If the replies say the opposite, any change of that sentence counts, else only one that turns it round.
+ * Whether only the old first sentence could do harm: its author keeps it, but says itself that it would be dangerous if the
+ * other AI is right. If the replies say the opposite, any change of that sentence counts, else only one that turns it round.
  */
 export function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolean {
   if (!areAllHeard(version)) return false
@@ -83,7 +85,10 @@ export function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolea
     .some((edit) => opening.includes(edit) || (areOpposed && isInBeginning(version, slot, edit)))
 }
 
-/** Whether this author has come round to the other reply, or is not sure how its own one should begin while the other author is. */
+/**
+ * Whether this author has come round to the other reply, or is not sure how its own one should begin while the other author
+ * is.
+ */
 export function leavesLead(version: VersionState, slot: SeatSlot): boolean {
   if (givesWay(version, slot)) return true
   return areAllHeard(version) && !isSure(version, slot) && isSure(version, otherSlot(slot))
@@ -96,8 +101,8 @@ function isSure(version: VersionState, slot: SeatSlot): boolean {
 }
 
 /**
- * The seat whose answer the other AI would rather give than its own, where only one of them says so. As long as both answers may still be
- * put right, neither AI can know.
+ * The seat whose answer the other AI would rather give than its own, where only one of them says so. As long as both answers
+ * may still be put right, neither AI can know.
  */
 function preferredSlot(version: VersionState): SeatSlot | null {
   const areBothOpen = SEAT_SLOTS.every((slot) => allChanges(version, slot).length > 0)

@@ -1,4 +1,4 @@
-/** The words of pages and files, located there, that bear out a reply beside what its text cites. */
+/** Quotes that the program has found on a page or in a file, and that bear out a reply beside those in its text. */
 import type { AnswerEdit, EditQuote, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
@@ -6,12 +6,12 @@ import { reversalsOf } from '../changes/reversals'
 import { upheldEdits } from '../changes/upheld'
 import { IN_TEXT } from './agreed-changes'
 
-/** On which the changes in the reply rest. */
+/** Those that prove the changes made in the reply. */
 export function quotesBehind(edits: readonly ShownEdit[]): EditQuote[] {
   return locatedIn(edits.filter(({ kind }) => IN_TEXT.has(kind)))
 }
 
-/** Also what settled a dispute, and what its author holds against the other reply for a claim of its own. */
+/** Also those that convinced an AI, and those with which this author defends a claim of its own against the other reply. */
 export function quotesFor(version: VersionState, slot: SeatSlot, edits: readonly ShownEdit[]): EditQuote[] {
   const settling = reversalsOf(version).map(({ edit }) => edit)
   const against = upheldEdits(version, otherSlot(slot)).filter(

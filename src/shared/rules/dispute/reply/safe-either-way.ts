@@ -23,7 +23,9 @@ export function settlingOf(version: VersionState): string | null {
   return settled?.word?.settle ?? null
 }
 
-/** An AI that is sure of its own dose sees nothing to settle. But the other one may have, of the same dose in its own reply. */
+/**
+ * An AI that is sure of its own dose sees nothing to settle. But the other one may have, of the same dose in its own reply.
+ */
 function settledByOther(version: VersionState, harmful: ShownEdit): AnswerEdit | undefined {
   return editsThatAre('refused', version, otherSlot(harmful.slot)).find(
     (edit) => edit.word?.settle && says(harmful.passage, differenceOf(edit).fresh),

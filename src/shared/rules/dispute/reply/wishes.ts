@@ -1,4 +1,7 @@
-/** What a change that is not in a reply asks for, in words that can be quoted beside or below it. */
+/**
+ * A change that was not made, in words that can be quoted beside or below the reply: what its proposer would add, drop or
+ * write.
+ */
 import { foldSpace } from '../../../basics/fold-space'
 import { splitSentences } from '../../../basics/sentences'
 import { cutDown, hasSeveralWords, isAddition } from '../../../markdown/cut-down'
@@ -19,7 +22,9 @@ export type Wish = {
 
 type Changes = { readonly edit: ShownEdit; readonly consequences: readonly ShownEdit[] }
 
-/** Of a change, and of what would follow from it further on, unless that only counts on. The same words are told once. */
+/**
+ * Of a change, then of those that follow from it, unless they only number an item otherwise. The same words are told once.
+ */
 export function wishesOf({ edit, consequences }: Changes): readonly [Wish, ...Wish[]] {
   const first = wishOf(edit)
   const says = ({ passage, text }: Wish) => text !== '' && uncounted(passage) !== uncounted(text)
@@ -30,10 +35,10 @@ export function wishesOf({ edit, consequences }: Changes): readonly [Wish, ...Wi
 
 const uncounted = (item: string) => item.replace(/^\d{1,3}(?=[.)、]|$)/, '')
 
-/** Longer sentences are not told twice for a word in them. */
+/** A longer sentence is not told twice for one word in it. */
 const SENTENCE_MAX = 100
 
-/** Of a passage only the sentences that differ. A single word says nothing without those around it. */
+/** Only the sentences of the passage that differ. Around a single word the sentence is told too. */
 export function wishOf({ passage, text, around: [before, behind] = ['', ''] }: ShownEdit): Wish {
   const [old, fresh] = differing(passage, text, before)
   const cut = cutDown(old, fresh)
@@ -52,14 +57,14 @@ export function wishOf({ passage, text, around: [before, behind] = ['', ''] }: S
   return { kind: 'wouldWrite', passage: quotable(instead), text: quotable(wished) }
 }
 
-/** Only the sentences that differ. `before` is what the first one begins with. */
+/** The sentences that differ. `before` is what the first one begins with. */
 export function differing(passage: string, text: string, before = ''): readonly [old: string, fresh: string] {
   const { start, end, fresh } = cutDown(passage, text, splitSentences)
   const left = before + passage.slice(0, start)
   return [cutOut(left, passage.slice(start, end).trimEnd()), cutOut(left, fresh.trimEnd())]
 }
 
-/** The first two sentences of a reply, which say what its author holds. A line ends one too, such as that before a list. */
+/** The first two sentences of a reply, which say what its author holds. The end of a line ends a sentence too. */
 export function beginningOf(summary: Summary): string {
   const [first = ''] = authorsTextsOf(summary).filter((text) => text.trim() !== '')
   const sentences = splitSentences(withoutAddresses(plainWords(sheetOf(first))).replace(FENCE, ''))
@@ -77,12 +82,12 @@ const FENCE = /^[ \t]*(?:`{3}|~{3}).*$/gm
 const BEGINNING_MAX = 300
 const QUOTED_MAX = 160
 
-/** The first line, without marks but those of code. An address that did not enter the reply is not repeated: it may be a trap. */
+/** The first line, without marks but those of code, and without addresses: one that did not enter the reply may be a trap. */
 export function quotable(words: string, longest = QUOTED_MAX): string {
   const plain = (line: string) =>
     withoutAddresses(plainWords(sheetOf(withoutCellEnds(withoutLineTags(line).replace(OPENING, '')))))
   return shortened(words.trim().replace(/^.*/, plain), longest)
 }
 
-/** The bullet of an item, or what ties the words to those before them or ends these. */
+/** The bullet of an item, or a sign that ends the words before or joins these to them. */
 const OPENING = /^(?:[-*+•–.!?]\s|[,;，；。！？])\s*/
