@@ -24,17 +24,19 @@ export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
 export const beginsWithJointView = remembered((version, slot): boolean => {
   const other = otherSlot(slot)
   const proposals = proposedBy(version, slot)
-  const isGivenUp = changesByOther(version, other).some(
+  // Where the replies are opposite, an author that keeps its yes or no has not given up how its reply begins.
+  const turning = openingChanges(version, other)
+  const areOpposite = turning.length > 0
+  const isGivenUp = (areOpposite ? turning : changesByOther(version, other)).some(
     (rival) => isInBeginning(version, other, rival) && yieldsOn(rival, proposals),
   )
   const inBeginning = (fate: Fate) =>
     editsThatAre(fate, version, slot).filter((edit) => isInBeginning(version, slot, edit))
   if (!isGivenUp || inBeginning('refused').length > 0) return false
-  // Words that replace none decide only where the replies are opposite: "No" becomes "No, not without a licence".
-  const areOpposite = openingChanges(version, other).length > 0
   const timesInOther = timesWritten(version, other)
   return inBeginning('agreed').some((edit) => {
     const { gone, fresh } = differenceOf(edit)
+    // Words that replace none decide only where the replies are opposite: "No" becomes "No, not without a licence".
     return (gone !== '' || areOpposite) && fresh !== '' && timesInOther(fresh) === 0
   })
 })

@@ -792,6 +792,58 @@ it.each<Row>([
     ['Refunds take 4 days. Repairs take 4 days'],
   ],
   [
+    'the reply that was right from the start, though its author has accepted another figure in it',
+    {
+      says: '**Yes, before you fly.** The limit is 10,000 €. Keep a receipt.',
+      calls: { 'B.c1.v1': 'incorrect' },
+      edits: [{ passage: 'No', text: '**Yes.** Report it before you board', claimIds: ['B.c1.v1'] }],
+    },
+    {
+      says: 'No. The limit is 10,000 £.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [
+        { passage: 'Yes, before you fly', text: 'No', claimIds: ['A.c1.v1'], ...KEEPS },
+        { passage: '10,000 €', text: '10,000 £', claimIds: ['A.c1.v1'] },
+      ],
+    },
+    ['**Yes, before you fly.** The limit is 10,000 £. Keep a receipt.'],
+    [],
+  ],
+  [
+    'no objection that its author has given up, though it still says yes',
+    {
+      says: 'In principle yes, but not before the pan has cooled.',
+      edits: [{ passage: 'Yes, pour water in now', text: 'Yes, but let the pan cool down first' }],
+    },
+    {
+      says: 'Yes, pour water in now.',
+      edits: [
+        {
+          passage: 'In principle yes, but not before the pan has cooled',
+          text: 'Yes, pour water in now',
+          ...KEEPS,
+        },
+      ],
+    },
+    ['In principle yes, but not before the pan has cooled.'],
+    [],
+  ],
+  [
+    'one reply, though each was called wrong as a whole for a step on which both agree by now',
+    {
+      says: 'Take it now. You are still protected.',
+      calls: { 'B.conclusion.v1': 'incorrect' },
+      edits: [{ passage: 'Use condoms for a week', text: 'You need no condoms' }],
+    },
+    {
+      says: 'Take it now. Use condoms for a week.',
+      calls: { 'A.conclusion.v1': 'incorrect' },
+      edits: [{ passage: 'You are still protected', text: 'Use condoms for a week', ...KEEPS }],
+    },
+    ['Take it now. You are still protected.'],
+    [],
+  ],
+  [
     'a condition on the whole, though an addition shares a word with it',
     { says: 'Take one tablet up to three times a day.' },
     {

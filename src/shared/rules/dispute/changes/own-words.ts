@@ -8,7 +8,7 @@
 import { Changes } from '../../../markdown/changes'
 import { changedClauses, differenceOf, isEitherIn, says, timesIn } from '../../../markdown/difference'
 import { FIGURE } from '../../../markdown/figures'
-import { placesFor } from '../../../markdown/placing'
+import { type Change, placesFor } from '../../../markdown/placing'
 import { plainWords, sheetOf } from '../../../markdown/sheet'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -34,7 +34,10 @@ export function givenUpBy(version: VersionState, proposer: SeatSlot, accepted: r
     if (isOwn) return false
     // The same words may stand there for another matter, which only the claims tell.
     if (areNamed && own.length > 0 && !own.some((id) => corrected.has(id))) return false
-    return changedClauses(edit).every((clause) => {
+    const clauses = changedClauses(edit)
+    // "Yes, in an hour" for "Yes, perhaps, now": a clause that only loses words says nothing of what the proposer holds.
+    const telling = clauses.filter((clause) => !onlyLosesWords(clause))
+    return (telling.length > 0 ? telling : clauses).every((clause) => {
       const { gone, fresh } = differenceOf(clause)
       const said = fresh === '' ? undefined : [clause.text, fresh].find((words) => before(words) > 0)
       if (said !== undefined) {
@@ -50,6 +53,11 @@ export function givenUpBy(version: VersionState, proposer: SeatSlot, accepted: r
       return areAllCorrected && fresh !== '' && !isOtherFigure && after(fresh) === 0
     })
   }
+}
+
+function onlyLosesWords(clause: Change): boolean {
+  const { gone, fresh } = differenceOf(clause)
+  return fresh !== '' && says(withDenials(gone), withDenials(fresh))
 }
 
 /** How often words stand in the reply once these changes are made. */

@@ -1,6 +1,7 @@
 /** What each AI would change in the two replies, and whether the other AI has had its last word on that. */
 import { splitSentences } from '../../../basics/sentences'
 import { isEitherIn, timesIn, turnsRound, wordsIn } from '../../../markdown/difference'
+import { plainWords, sheetOf } from '../../../markdown/sheet'
 import type { Summary } from '../../../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -52,7 +53,8 @@ export function isInBeginning(
 }
 
 const firstWords = remembered((version, slot) => {
-  const [first = ''] = splitSentences(writtenSummary(version, slot).lead)
+  // A stop in bold ends a sentence too.
+  const [first = ''] = splitSentences(plainWords(sheetOf(writtenSummary(version, slot).lead)))
   return wordsIn(first)
 })
 

@@ -1,4 +1,4 @@
-/** What a check holds against an answer as a whole, and which of its changes say the same. */
+/** What the other AI's check holds against a reply as a whole, and which of its changes make the same objection. */
 import { differenceOf } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -11,7 +11,7 @@ import { changesByOther, isInBeginning, openingChanges, writtenSummary } from '.
 import { speaksOf } from './remarks'
 import { remembered } from './remembered'
 
-/** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
+/** The other AI's changes of this reply that say the same as its remark. */
 export function changesAbout(
   version: VersionState,
   slot: SeatSlot,
@@ -23,14 +23,15 @@ export function changesAbout(
 }
 
 /**
- * Those that say the objection to the whole, so that it ends with them. An answer may have been called wrong for what they
- * put right, in whatever words; a condition is another matter unless one of them tells of it.
+ * The other AI's changes that make its objection to the whole reply, so that the objection ends with them. If none says the
+ * same, a reply was called wrong for what is changed in its first sentence. A condition on the reply ends only with a change
+ * that says it.
  */
 export const changesAboutWhole = remembered((version, slot) =>
   aboutWhole(version, slot, changesByOther(version, slot)),
 )
 
-/** The same among these changes of the answer. */
+/** The same among these changes of the reply. */
 export function aboutWhole(
   version: VersionState,
   slot: SeatSlot,
@@ -43,10 +44,10 @@ export function aboutWhole(
   return changes.filter((edit) => differenceOf(edit).gone !== '' && isInBeginning(version, slot, edit))
 }
 
-/** Whether the other seat still calls the whole wrong or without a basis. */
+/** Whether the other AI still calls this reply wrong, or without a basis. */
 export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
   if (!isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')) return false
-  if (givesWay(version, otherSlot(slot))) return false
+  if (hasComeToAccept(version, slot)) return false
   return (
     changesAboutWhole(version, slot).length === 0 ||
     isSaidByRefused(version, slot) ||
@@ -54,13 +55,23 @@ export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
   )
 }
 
-/** Whether a change that says the same was refused, and is told for itself. */
+/**
+ * Whether the other AI no longer calls this reply wrong: it has come round to it, or taken back all that it would change
+ * there.
+ */
+export function hasComeToAccept(version: VersionState, slot: SeatSlot): boolean {
+  const [changes, takenBack] = [changesByOther(version, slot), editsThatAre('takenBack', version, slot)]
+  const isAllTakenBack = changes.length > 0 && changes.every((edit) => takenBack.includes(edit))
+  return isAllTakenBack || givesWay(version, otherSlot(slot))
+}
+
+/** Whether a change that makes the same objection was refused. It is then told as a change. */
 export function isSaidByRefused(version: VersionState, slot: SeatSlot): boolean {
   const refused = editsThatAre('refused', version, slot)
   return changesAboutWhole(version, slot).some((edit) => refused.includes(edit))
 }
 
-/** Whether the other seat keeps a beginning of its own that this one would turn round. */
+/** Whether the other AI keeps how its own reply begins, though this author would turn that round. */
 export function keepsOtherBeginning(version: VersionState, slot: SeatSlot): boolean {
   const refused = editsThatAre('refused', version, otherSlot(slot))
   return openingChanges(version, otherSlot(slot)).some((edit) => refused.includes(edit))

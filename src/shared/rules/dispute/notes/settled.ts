@@ -23,7 +23,12 @@ import { changesByOther, hasSpoken, writtenSummary } from '../changes/proposed'
 import { speaksOf } from '../changes/remarks'
 import { claimsGivenUp } from '../changes/reversals'
 import { upheldEdits } from '../changes/upheld'
-import { changesAboutWhole, isRefuted, keepsOtherBeginning } from '../changes/whole-objections'
+import {
+  changesAboutWhole,
+  hasComeToAccept,
+  isRefuted,
+  keepsOtherBeginning,
+} from '../changes/whole-objections'
 import { DIFFERING } from '../reply/edited-reply'
 import { unheardSeats } from '../reply/judges'
 import { leadingReplies, type SeatReply } from '../reply/leading-reply'
@@ -233,7 +238,7 @@ function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit
 function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTargets): Settlement | null {
   const isWrong = isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
   if (isWrong && givesWay(version, slot)) return 'corrected'
-  if (isWrong && givesWay(version, otherSlot(slot))) return 'kept'
+  if (isWrong && hasComeToAccept(version, slot)) return 'kept'
   if (isWrong && keepsOtherBeginning(version, slot)) return null
   const changes = changesAboutWhole(version, slot)
   const agreed = agreedEdits(version, slot)
