@@ -4,7 +4,7 @@
  * figures only compare one set of rules with another.
  */
 import { withoutDoubts } from '../../src/shared/markdown/doubt-lines'
-import type { AnswerEdit, AuthorsWord } from '../../src/shared/question/checks'
+import type { AnswerEdit, JudgesWord } from '../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../src/shared/question/vocabulary'
 import { leadingReplies } from '../../src/shared/rules/dispute'
 import { pick, type Random, seededRandom } from '../support/mangle'
@@ -210,7 +210,7 @@ function castLastWord(
       if (proposal?.isConvincing) holds.set(proposal.matter, proposal.view)
       const isRight = proposal !== undefined && holds.get(proposal.matter) === proposal.view
       if (isRight) accepted.push(proposal)
-      const right: AuthorsWord['right'] = isRight ? 'text' : 'passage'
+      const right: JudgesWord['right'] = isRight ? 'text' : 'passage'
       return { number, right, reason: 'I worked it out again.' }
     })
     const faultsIn = (author: Mind) => {

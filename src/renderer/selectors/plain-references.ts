@@ -9,10 +9,10 @@ import type { KeptObjection } from '../../shared/question/answer/deep-synthesis'
 import type { QuickItem } from '../../shared/question/answer/quick-answer'
 import type {
   AnswerEdit,
-  AuthorsWord,
   CheckedClaim,
   CheckFinding,
   CrossCheckRecord,
+  JudgesWord,
 } from '../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
@@ -121,7 +121,7 @@ function plainVersion(version: VersionState, say: Say, cite: Say): VersionState 
     ...(each.summary && { summary: say(each.summary) }),
     ...(each.news && { news: cite(each.news) }),
   })
-  const replied = <Reply extends AuthorsWord | KeptObjection>(each: Reply): Reply => ({
+  const replied = <Reply extends JudgesWord | KeptObjection>(each: Reply): Reply => ({
     ...each,
     reason: sayWhy(each.reason),
     ...(each.settle && { settle: sayWhy(each.settle) }),

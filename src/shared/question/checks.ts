@@ -43,7 +43,7 @@ export type MergeablePair = {
  * What the one AI says of a change that the other one proposes: the passage is right as it stands, the new text is, or neither
  * is sure.
  */
-export type AuthorsWord = {
+export type JudgesWord = {
   readonly right: 'passage' | 'text' | 'unsure'
   readonly reason: string
   /** What the user can do that is right whichever side is: null where little hangs on it, absent in older files. */
@@ -91,7 +91,7 @@ export type AnswerEdit = {
   /** The words of the reviewer's own answer that make the same mistake. */
   readonly ownPassage?: string | null
   /** Absent until the seat has spoken that did not propose it. */
-  readonly word?: AuthorsWord
+  readonly word?: JudgesWord
 }
 
 export type EditQuote = {

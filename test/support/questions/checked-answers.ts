@@ -1,6 +1,6 @@
 /** Versions whose two seats have said and changed what a test wants. */
 import type { FirstAnswer } from '../../../src/shared/question/answer/first-answer'
-import type { AnswerEdit, AuthorsWord, CrossCheckRecord } from '../../../src/shared/question/checks'
+import type { AnswerEdit, CrossCheckRecord, JudgesWord } from '../../../src/shared/question/checks'
 import type { VersionState } from '../../../src/shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { sampleView } from './question-run'
@@ -9,7 +9,7 @@ import { sampleView } from './question-run'
 export type Proposed = readonly [
   passage: string,
   text: string,
-  right?: AuthorsWord['right'] | null,
+  right?: JudgesWord['right'] | null,
   more?: Partial<AnswerEdit> & { readonly follows?: number | null },
 ]
 

@@ -1,6 +1,6 @@
 /** Quick questions in which each seat says, doubts and changes what a test wants, played through the real engine. */
 import { withoutDoubts } from '../../../src/shared/markdown/doubt-lines'
-import type { AnswerEdit, AuthorsWord, CheckVerdict } from '../../../src/shared/question/checks'
+import type { AnswerEdit, CheckVerdict, JudgesWord } from '../../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { beginningOf, leadingReplies, type Point, pointsHeld } from '../../../src/shared/rules/dispute'
 import { QuestionRun, type RunSetup } from './question-run'
@@ -10,7 +10,7 @@ type Correction = Pick<
   'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'ownPassage' | 'quote' | 'news' | 'isRisky'
 > & {
   /** What the other seat says of it; it agrees unless told otherwise. */
-  readonly word?: AuthorsWord['right']
+  readonly word?: JudgesWord['right']
   /** Whether it is about the passage wherever that stands; it is unless told otherwise. */
   readonly fitsEverywhere?: boolean
   /** What the other seat then tells of `news`: put right, or to those who have followed it in vain. */

@@ -1,6 +1,6 @@
 /** The reply that a seat which does as it is told gives in each phase and tier. */
 import { QUICK_CLAIM_KINDS } from '../../../src/shared/question/answer/first-answer'
-import type { AuthorsWord } from '../../../src/shared/question/checks'
+import type { JudgesWord } from '../../../src/shared/question/checks'
 import type { SeatSlot } from '../../../src/shared/question/vocabulary'
 import { type Asked, referredTo, type ShownPage } from './asked'
 import { type Story, storyIn } from './story'
@@ -20,7 +20,7 @@ export type Plot = {
    * What the author of a quick reply makes of each change in it; the last word holds for all further ones. It agrees
    * unless told otherwise.
    */
-  readonly author?: readonly AuthorsWord['right'][]
+  readonly author?: readonly JudgesWord['right'][]
   /** The first review of a deep synthesis objects, and the organiser revises. */
   readonly revision?: boolean
 }

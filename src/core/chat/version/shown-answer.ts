@@ -9,7 +9,7 @@ import type { DeepStructure, StructureInsight } from '../../../shared/question/a
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
-import type { AuthorsWord } from '../../../shared/question/checks'
+import type { JudgesWord } from '../../../shared/question/checks'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot } from '../../../shared/question/vocabulary'
@@ -205,7 +205,7 @@ const WORDS = Object.freeze({
   passage: 'disagrees',
   text: 'agrees',
   unsure: 'is not sure',
-} satisfies Record<AuthorsWord['right'], string>)
+} satisfies Record<JudgesWord['right'], string>)
 
 function quickLines(version: VersionState, answer: QuickAnswer, voices: Voices): ShownLine[] {
   // The claims below a reply that stands alone only say again what it says.

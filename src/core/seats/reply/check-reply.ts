@@ -1,7 +1,7 @@
 /** The replies in which a seat checks the other's answer, its own sources, and the other's statements from them. */
 import { z } from 'zod'
 import { boundedText } from '../../../shared/basics/bounded-text'
-import type { AuthorsWord, CheckVerdict, IssueType, Severity } from '../../../shared/question/checks'
+import type { CheckVerdict, IssueType, JudgesWord, Severity } from '../../../shared/question/checks'
 import { filledText, sourceSupportReply, supportVerdictSchema, textList, textOrNull } from './pieces'
 import { STATEMENT_LIMITS } from './source-statements'
 
@@ -210,7 +210,7 @@ export const lastWordReplySchema = z.object({
     z.object({
       number: z.int(),
       reason: z.string().default(''),
-      right: z.enum(['passage', 'text', 'unsure'] satisfies AuthorsWord['right'][]),
+      right: z.enum(['passage', 'text', 'unsure'] satisfies JudgesWord['right'][]),
       settle: textOrNull,
       isRisky: z.boolean().default(false),
       isTextRisky: z.boolean().default(false),

@@ -1,6 +1,6 @@
 /** What is held against the reply that is read, in words. */
 import { foldSpace } from '../../../shared/basics/fold-space'
-import type { AuthorsWord, CheckFinding } from '../../../shared/question/checks'
+import type { CheckFinding, JudgesWord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
@@ -103,7 +103,7 @@ function changeText(
 export function authorsReply(
   t: Translate,
   author: string,
-  word: AuthorsWord | undefined,
+  word: JudgesWord | undefined,
   isNew: (reason: string) => boolean = (reason) => reason !== '',
 ): string {
   if (word === undefined || !hasSpoken({ word })) return ''
@@ -115,7 +115,7 @@ const WORD_KEYS = Object.freeze({
   passage: 'disagrees',
   text: 'agrees',
   unsure: 'unsure',
-} as const satisfies Record<AuthorsWord['right'], string>)
+} as const satisfies Record<JudgesWord['right'], string>)
 
 /** The careful version is in the reply already, though its author disagrees. */
 const MADE = Object.freeze({

@@ -9,7 +9,7 @@ import { statementLayers } from '../../answer/statements/accepted-statements'
 import { organizeQuick } from '../../organise/quick/organize-quick'
 import { present } from '../../version/version-state'
 import { nameFound } from './changes/found-pages'
-import { closeWords } from './changes/words'
+import { closeLastWords } from './changes/last-words'
 import type { EngineView } from './engine-view'
 
 /**
@@ -35,7 +35,7 @@ export function refreshLayers(engine: EngineView, version: VersionState): void {
 function writeReply(engine: EngineView, version: VersionState, { summary: _, ...answer }: QuickAnswer): void {
   // The earlier reply goes first, since the rules would take it for what is read.
   version.answer = answer
-  closeWords(version)
+  closeLastWords(version)
   nameFound(engine, version, 'drop')
   const { registry } = engine
   const known = registry.registeredIds()

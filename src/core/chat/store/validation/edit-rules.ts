@@ -1,5 +1,5 @@
 /** The fields of a change that a check proposes for a reply, and of what became of it. */
-import type { AnswerEdit, AuthorsWord, EditQuote, ShownEdit } from '../../../../shared/question/checks'
+import type { AnswerEdit, EditQuote, JudgesWord, ShownEdit } from '../../../../shared/question/checks'
 import {
   boolean,
   both,
@@ -28,7 +28,7 @@ export const edit: Shape<AnswerEdit> = {
   ownPassage: optional(nullable(text)),
   quote: optional(nullable(shaped<EditQuote>({ sourceId: text, text, found: optional(boolean) }))),
   word: optional(
-    shaped<AuthorsWord>({
+    shaped<JudgesWord>({
       right: oneOf('passage', 'text', 'unsure'),
       reason: text,
       settle: optional(nullable(text)),

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { checkedAnswers, type Proposed } from '../../../../../test/support/questions/checked-answers'
 import { correctedQuestion } from '../../../../../test/support/questions/corrected-question'
 import { QuestionRun } from '../../../../../test/support/questions/question-run'
-import type { AuthorsWord } from '../../../question/checks'
+import type { JudgesWord } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { replyToStore } from '../reply/leading-reply'
 import { sinceRead } from './since-read'
@@ -11,7 +11,7 @@ const YES = 'Yes, go at 8 am. You need 12 hours.'
 const NO = 'No, go at 11 am. You need 18 hours.'
 const toNo = ['Yes, go at 8 am', 'No, go at 11 am'] as const
 const toYes = ['No, go at 11 am', 'Yes, go at 8 am'] as const
-const word = (right: AuthorsWord['right'], isRisky = false) => ({
+const word = (right: JudgesWord['right'], isRisky = false) => ({
   word: { right, reason: 'because', follows: null, isRisky, settle: '**Go at 11 am.** They disagree.' },
 })
 

@@ -4,11 +4,11 @@ import { correctedQuestion, type Part } from '../../../../../test/support/questi
 import { withoutDoubts } from '../../../markdown/doubt-lines'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type {
-  AuthorsWord,
   CheckedClaim,
   CheckFinding,
   ClaimMark,
   CrossCheckRecord,
+  JudgesWord,
 } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
@@ -83,7 +83,7 @@ it.each<[what: string, change: (version: VersionState) => VersionState, slots: r
 const HOURS = ['Wait 2 hours.', 'Wait 6 hours.'] as const
 const TABLETS = ['Take 3 tablets.', 'Take 9 tablets.'] as const
 /** What each author says of the change in its own reply; null where there is none. */
-type Words = readonly [preferring: AuthorsWord['right'] | null, preferred: AuthorsWord['right'] | null]
+type Words = readonly [preferring: JudgesWord['right'] | null, preferred: JudgesWord['right'] | null]
 
 /** Two answers that differ in two facts. The one that is read first is of the seat that would rather give the other one. */
 async function withPreference(
@@ -145,7 +145,7 @@ const YES = 'Yes, it is a Monday. Go early.'
 const NO = 'No, it is a Sunday. Go early.'
 const toNo = ['Yes, it is a Monday', 'No, it is a Sunday'] as const
 const toYes = ['No, it is a Sunday', 'Yes, it is a Monday'] as const
-const UNHEARD: AuthorsWord = { right: 'unsure', reason: '', follows: null }
+const UNHEARD: JudgesWord = { right: 'unsure', reason: '', follows: null }
 
 it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: readonly string[]]>([
   [
@@ -287,11 +287,11 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
   expect(first && leadOf(first)).toBe(read[0])
 })
 
-const word = (right: AuthorsWord['right'], isRisky: boolean, settle: string | null = null) => ({
+const word = (right: JudgesWord['right'], isRisky: boolean, settle: string | null = null) => ({
   word: { right, reason: 'because', follows: null, isRisky, settle },
 })
 
-it.each<[what: string, yes: AuthorsWord, no: AuthorsWord, read: readonly string[]]>([
+it.each<[what: string, yes: JudgesWord, no: JudgesWord, read: readonly string[]]>([
   ['comes first', word('passage', true).word, word('passage', false).word, [NO, YES]],
   [
     'comes first, though its author is not sure',

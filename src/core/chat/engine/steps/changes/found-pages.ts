@@ -12,7 +12,7 @@ import type { SeatRequest } from '../../../../seats/seat-request'
 import type { EngineView } from '../engine-view'
 import { allowedAddresses } from '../leak-guard'
 import { fetchPages } from '../pages'
-import { amendEdits, editsOf } from './words'
+import { amendEdits, editsOf } from './last-words'
 
 /**
  * What a quote of the page names as its source: the source id if the page is known, else the address. Null for a page that

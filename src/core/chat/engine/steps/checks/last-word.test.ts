@@ -4,7 +4,7 @@ import { eventually } from '../../../../../../test/support/eventually'
 import { correctedQuestion, readOf } from '../../../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup } from '../../../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../../../test/support/scripted/story'
-import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
+import type { AnswerEdit, JudgesWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { leadingReplies, reversalsOf, settledTargets, sinceRead } from '../../../../../shared/rules/dispute'
@@ -135,7 +135,7 @@ test.each([0, 25_000, 60_000])(
 )
 
 /** What the seat makes of every change in its reply. */
-function says(run: QuestionRun, slot: SeatSlot, right: AuthorsWord['right']): void {
+function says(run: QuestionRun, slot: SeatSlot, right: JudgesWord['right']): void {
   run.script.rewrite({ slot, phase: 'source_confirm' }, ({ words }) => ({
     words: (words as object[]).map((word) => ({ ...word, right })),
   }))
@@ -259,7 +259,7 @@ test.each(['A', 'B'] as const)(
 
 const WEEKS = 'The tick needs 4 weeks to fall off.'
 
-test.each<[who: string, ofA: AuthorsWord['right'], ofB: AuthorsWord['right'], reply: readonly string[]]>([
+test.each<[who: string, ofA: JudgesWord['right'], ofB: JudgesWord['right'], reply: readonly string[]]>([
   ['only its own author gives way', 'text', 'passage', [TURNED, 'corrected']],
   ['only the other author gives way', 'passage', 'text', [LEAD]],
   ['neither author gives way', 'passage', 'passage', [BESIDE, 'open']],

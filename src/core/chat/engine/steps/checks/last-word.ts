@@ -18,7 +18,7 @@ import { summaryText } from '../../../answer/summary'
 import { lastWordRequest, proposedChange } from '../../../prompts/requests/last-word'
 import type { PhaseCall } from '../../../runner/phase-call'
 import { fetchFound, nameFound } from '../changes/found-pages'
-import { amendEdits, editsOf, enterWords, type Words } from '../changes/words'
+import { amendEdits, editsOf, enterLastWords, type LastWords } from '../changes/last-words'
 import type { EngineView } from '../engine-view'
 import { rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
@@ -66,8 +66,8 @@ async function hear(engine: EngineView, version: VersionState): Promise<void> {
   const tested = SEAT_SLOTS.map((judge) => testQuotes(engine, version, judge, deadline))
   const matches = (await Promise.all(tested)).flat()
   const calls = judges.map((judge) => callTo(engine, version, judge, matches))
-  const enter = (judge: SeatSlot, words: Words) => {
-    enterWords(version, judge, words)
+  const enter = (judge: SeatSlot, words: LastWords) => {
+    enterLastWords(version, judge, words)
     if (!engine.isCurrent(version)) rewriteReply(engine, version)
   }
   if (engine.isCurrent(version)) {
@@ -125,7 +125,7 @@ function callTo(
   version: VersionState,
   judge: SeatSlot,
   matches: readonly QuoteMatch[],
-): PhaseCall<Words> {
+): PhaseCall<LastWords> {
   const { snapshot, diagnostics } = version
   const changes = editsOf(version, judge).flatMap((edit, place) =>
     hasSpoken(edit)
@@ -145,7 +145,7 @@ function callTo(
     slot: judge,
     phase: 'source_confirm',
     request,
-    parse: (raw) => readWords(raw, judge, diagnostics),
+    parse: (raw) => readLastWords(raw, judge, diagnostics),
   }
 }
 
@@ -178,7 +178,7 @@ function confirmedBy(version: VersionState, judge: SeatSlot, { ownClaimIds = [] 
     .flatMap(({ targetClaimId }) => claimById(version, targetClaimId)?.text ?? [])
 }
 
-function readWords(reply: unknown, judge: SeatSlot, diagnostics: Diagnostic[]): Words | null {
+function readLastWords(reply: unknown, judge: SeatSlot, diagnostics: Diagnostic[]): LastWords | null {
   const read = readReply(lastWordReplySchema, reply)
   if (!read.success) {
     diagnostics.push({ code: 'source_confirm_invalid', slot: judge, detail: JSON.stringify(read.issues) })

@@ -2,16 +2,16 @@
  * What each seat, as the judge, says of the changes that the other seat proposes. It is kept with these changes, in the check
  * that proposes them.
  */
-import type { AnswerEdit, AuthorsWord, CrossCheckRecord } from '../../../../../shared/question/checks'
+import type { AnswerEdit, CrossCheckRecord, JudgesWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { hasSpoken } from '../../../../../shared/rules/dispute'
 
-export type Words = {
+export type LastWords = {
   /**
    * By the place of each change in `editsOf`, from 0. If the judge accepts a change, its `news` replaces that of the change.
    */
-  readonly ofChanges: ReadonlyMap<number, Omit<AuthorsWord, 'news'> & Pick<AnswerEdit, 'news'>>
+  readonly ofChanges: ReadonlyMap<number, Omit<JudgesWord, 'news'> & Pick<AnswerEdit, 'news'>>
   /**
    * Which of the two replies the judge prefers by now, in place of what its own check said. Absent where it says nothing new.
    */
@@ -33,7 +33,11 @@ export function amendEdits(
   if (check?.edits) version.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
 }
 
-export function enterWords(version: VersionState, judge: SeatSlot, { ofChanges, ...final }: Words): void {
+export function enterLastWords(
+  version: VersionState,
+  judge: SeatSlot,
+  { ofChanges, ...final }: LastWords,
+): void {
   const { [judge]: check } = version.crossChecks
   if (check) version.crossChecks[judge] = { ...check, ...final }
   amendEdits(version, judge, (edit, place) => {
@@ -48,7 +52,7 @@ export function enterWords(version: VersionState, judge: SeatSlot, { ofChanges, 
 }
 
 /** Closes the changes on which no judge has spoken: once the reply is laid out, no judge is asked any more. */
-export function closeWords(version: VersionState): void {
+export function closeLastWords(version: VersionState): void {
   for (const judge of SEAT_SLOTS) amendEdits(version, judge, withWord)
 }
 
@@ -61,6 +65,6 @@ export function closeSharedChanges(version: VersionState): void {
 }
 
 function withWord(edit: AnswerEdit): AnswerEdit {
-  const word: AuthorsWord = { right: edit.isByBoth ? 'text' : 'unsure', reason: '', follows: null }
+  const word: JudgesWord = { right: edit.isByBoth ? 'text' : 'unsure', reason: '', follows: null }
   return edit.word ? edit : { ...edit, word }
 }
