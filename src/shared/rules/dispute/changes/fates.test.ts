@@ -742,11 +742,11 @@ it.each<Row>([
     'the one that the other accepts, though it would write something else there itself',
     {
       says: 'Keep it in the fridge at all times.',
-      edits: [{ passage: 'out on the table', text: 'in the fridge' }],
+      edits: [{ passage: 'out on the table', text: 'in the fridge', ...OF_B }],
     },
     {
       says: 'Keep it out on the table.',
-      edits: [{ passage: 'in the fridge at all times', text: 'on a shelf', ...KEEPS }],
+      edits: [{ passage: 'in the fridge at all times', text: 'on a shelf', ...OF_A, ...KEEPS }],
     },
     ['Keep it in the fridge at all times.'],
     [],
@@ -790,6 +790,97 @@ it.each<Row>([
     },
     ['Refunds take 2 days. Repairs take 20 days.'],
     ['Refunds take 4 days. Repairs take 4 days'],
+  ],
+  [
+    'a warning that its author upholds, though it has accepted a word of the dangerous sentence for something else',
+    {
+      says: 'Mix the cleaner with hot water. Add hot vinegar for stains.',
+      claims: ['Use hot water.', 'Vinegar helps with stains.'],
+      edits: [{ passage: 'cold', text: 'hot', ...OF_B }],
+    },
+    {
+      says: 'Use it in cold water.',
+      edits: [
+        {
+          passage: 'Add hot vinegar for stains',
+          text: 'Never add vinegar: the gas is poisonous',
+          claimIds: ['A.c2.v1'],
+          ...KEEPS,
+          risky: 'passage',
+        },
+      ],
+    },
+    ['Mix the cleaner with hot water. Never add vinegar: the gas is poisonous.'],
+    ['Never add vinegar: the gas is poisonous'],
+  ],
+  [
+    'what both agree on, though another fact of the claim behind it was put right',
+    {
+      says: 'Take it on an empty stomach. One tablet every 8 hours.',
+      claims: ['Take it on an empty stomach.', 'One every 8 hours.'],
+      edits: [{ passage: '6 hours', text: '8 hours', claimIds: ['B.c1.v1'], ownClaimIds: ['A.c2.v1'] }],
+    },
+    {
+      says: 'One tablet every 6 hours, with some food.',
+      edits: [{ passage: 'on an empty stomach', text: 'after eating', ...OF_A }],
+    },
+    ['Take it after eating. One tablet every 8 hours.'],
+    [],
+  ],
+  [
+    'both replies where each accepts the other one in words of its own, though one AI names a claim more',
+    {
+      says: 'No honey before the first birthday. It can hold germs.',
+      claims: ['No honey before the first birthday.', 'It can hold germs.'],
+      edits: [{ passage: 'A little honey is fine', text: 'Wait with honey for a year', ...OF_B }],
+    },
+    {
+      says: 'A little honey is fine. Pasteurised honey is best.',
+      claims: ['A little honey is fine.', 'Pasteurised honey has no germs.'],
+      edits: [
+        {
+          passage: 'No honey before the first birthday',
+          text: 'Your baby may have some honey',
+          claimIds: ['A.c1.v1'],
+          ownClaimIds: ['B.c1.v1', 'B.c2.v1'],
+        },
+      ],
+    },
+    [
+      'No honey before the first birthday. It can hold germs.',
+      'A little honey is fine. Pasteurised honey is best.',
+    ],
+    ['A little honey is fine. Pasteurised honey is best.'],
+  ],
+  [
+    'a fact that its author has upheld when it was asked, though the same claim was put right in another one',
+    {
+      says: 'Take two tablets every 6 hours.',
+      edits: [
+        { passage: 'every 8 hours', text: 'every 6 hours', ...OF_B },
+        { passage: 'One tablet', text: 'Two tablets', ...OF_B, ...KEEPS },
+      ],
+    },
+    {
+      says: 'One tablet every 8 hours is enough.',
+      edits: [{ passage: 'two tablets', text: 'a single tablet', ...OF_A, ...KEEPS }],
+    },
+    ['Take two tablets every 6 hours.'],
+    ['a single tablet'],
+  ],
+  [
+    'no figure that its author has given up, though that stands for something else in its own reply',
+    {
+      says: 'Leave a 10% tip.',
+      edits: [{ passage: 'you tip 20%', text: 'you tip a tenth', ...OF_B }],
+    },
+    {
+      says: 'There you tip 20%. The sales tax is 20% too.',
+      claims: ['The tip is 20%.', 'The tax is 20%.'],
+      edits: [{ passage: '10%', text: '20%', ...OF_A, ...KEEPS }],
+    },
+    ['Leave a 10% tip.'],
+    [],
   ],
   [
     'the reply that was right from the start, though its author has accepted another figure in it',

@@ -67,7 +67,7 @@ function provenOf(version: VersionState, proposer: SeatSlot): readonly AnswerEdi
   const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
   // A judge that has answered in part could be asked.
   if (edits.some((edit) => !edit.isByBoth && hasSpoken(edit))) return []
-  const against = rivals.filter((rival) => isLocated(rival) || hasSpoken(rival))
+  const against = rivals.filter((rival) => isLocated(rival) || rival.word?.right === 'text')
   const isGivenUp = givenUpBy(version, proposer, against)
   return edits.filter((edit) => {
     const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))

@@ -177,6 +177,16 @@ it.each<[what: string, byA: Partial<Part>, kind: EditKind]>([
   expect(reversalsOf(run.version)).toEqual([])
 })
 
+it('a page decides where its finder has been asked about the old words, and refused them', async () => {
+  const run = correctedQuestion(
+    { says: WRONG, edits: [{ passage: '2026', text: '2027', claimIds: ['B.c1.v1'], word: 'passage' }] },
+    { ...LASTS, calls: { 'A.c1.v1': 'incorrect' }, edits: [PROVEN] },
+    { pages: PAGES },
+  )
+  await playUnheard(run, 'A')
+  expect(readOf(run)).toEqual([[RIGHT], []])
+})
+
 it('a correction goes with the one that it follows from', async () => {
   const says = 'Take 2 tablets. The pack of 20 lasts 10 days.'
   const ownEdits = [

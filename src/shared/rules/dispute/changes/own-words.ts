@@ -14,7 +14,7 @@ import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import type { SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
-import { writtenSummary } from './proposed'
+import { changesByOther, writtenSummary } from './proposed'
 
 /**
  * Tells whether the proposer has given up what it would write in the other reply, now that it has accepted these changes of
@@ -25,36 +25,69 @@ export function givenUpBy(version: VersionState, proposer: SeatSlot, accepted: r
   const made = accepted.filter((edit) => !edit.isOwn && differenceOf(edit).gone !== '')
   if (made.length === 0) return () => false
   const [before, after] = [timesWith(version, proposer, []), timesWith(version, proposer, made)]
-  const differences = made.map((edit) => ({ ...differenceOf(edit), isSure: edit.word?.right === 'text' }))
-  const corrected = new Set(made.flatMap(({ claimIds = [] }) => claimIds))
-  const areNamed = made.every(({ claimIds = [] }) => claimIds.length > 0)
+  const upheld = new Set(
+    changesByOther(version, proposer).flatMap(({ word, claimIds = [] }) =>
+      word?.right === 'passage' ? claimIds : [],
+    ),
+  )
 
   return (edit: AnswerEdit): boolean => {
-    const { isOwn, ownClaimIds: own = [] } = edit
-    if (isOwn) return false
-    // The same words may stand there for another matter, which only the claims tell.
-    if (areNamed && own.length > 0 && !own.some((id) => corrected.has(id))) return false
+    const related = made.flatMap((other) => {
+      const relation = relationOf(edit, other)
+      // A claim may say two things, of which the proposer upholds one.
+      const isSame = relation === 'same' && !other.claimIds?.some((id) => upheld.has(id))
+      return relation === 'apart' ? [] : { ...other, isSame }
+    })
+    if (edit.isOwn || related.length === 0) return false
     const clauses = changedClauses(edit)
-    // "Yes, in an hour" for "Yes, perhaps, now": a clause that only loses words says nothing of what the proposer holds.
+    // "Yes, in an hour" for "Yes, perhaps, now": a clause that only loses words tells nothing.
     const telling = clauses.filter((clause) => !onlyLosesWords(clause))
+    // A change may say several things, of which the proposer still holds one.
     return (telling.length > 0 ? telling : clauses).every((clause) => {
       const { gone, fresh } = differenceOf(clause)
-      const said = fresh === '' ? undefined : [clause.text, fresh].find((words) => before(words) > 0)
-      if (said !== undefined) {
-        const isUndone = after(said) < before(said) && gone !== '' && after(gone) > before(gone)
-        return isUndone || after(said) === 0
-      }
-      if (gone === '') return false
-      // The reply never said it, but by now says the very words that the change would take out.
-      if (differences.some((other) => other.isSure && says(gone, other.fresh))) return true
-      // Or it said the same in other words, for which another figure does not pass.
-      const isOtherFigure = differences.some((other) => countOtherwise(fresh, other.gone))
-      const areAllCorrected = own.length > 0 && own.every((id) => corrected.has(id))
-      return areAllCorrected && fresh !== '' && !isOtherFigure && after(fresh) === 0
+      if (fresh === '') return false
+      const said = [clause.text, fresh].find((words) => before(words) > 0)
+      // Its own reply says the same, or did so. The words may stay there for another matter.
+      if (said !== undefined)
+        return after(said) === 0 || related.some((other) => other.isSame && takesOut(other, said))
+      // Its own reply never said it, but has got the very words that the change would take out.
+      if (related.some((other) => other.word?.right === 'text' && saySame(other.text, edit.passage)))
+        return true
+      // Its own reply said it in other words, for which another figure does not pass.
+      return (
+        gone !== '' &&
+        after(fresh) === 0 &&
+        related.some((other) => other.isSame && !countOtherwise(fresh, differenceOf(other).gone))
+      )
     })
   }
 }
 
+/**
+ * Whether a change of the one reply and one of the other are about the same matter, as the claims tell: each rests on what
+ * the other one corrects. An AI may name too many claims, but if both do, the claims tell nothing.
+ */
+function relationOf(one: AnswerEdit, other: AnswerEdit): 'same' | 'apart' | 'unknown' {
+  const pairs = [
+    [one.ownClaimIds ?? [], other.claimIds ?? []],
+    [other.ownClaimIds ?? [], one.claimIds ?? []],
+  ] as const
+  const named = pairs.filter((ids) => ids.every(({ length }) => length > 0))
+  if (named.some(([own, corrected]) => !own.some((id) => corrected.includes(id)))) return 'apart'
+  const isExact = named.some(([own, corrected]) => own.every((id) => corrected.includes(id)))
+  return named.length === pairs.length && isExact ? 'same' : 'unknown'
+}
+
+function saySame(one: string, other: string): boolean {
+  return says(one, other) && says(other, one)
+}
+
+/** Whether the words stood in the passage and don't stand in the new text. */
+function takesOut({ passage, text }: Change, words: string): boolean {
+  return says(withDenials(passage), withDenials(words)) && !says(withDenials(text), withDenials(words))
+}
+
+/** Whether its new words stood there before. */
 function onlyLosesWords(clause: Change): boolean {
   const { gone, fresh } = differenceOf(clause)
   return fresh !== '' && says(withDenials(gone), withDenials(fresh))
