@@ -15,9 +15,15 @@ import { standText } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
 import { objection } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
-import { objectionToAll } from '../model/objections'
+import { authorsReply, objectionToAll } from '../model/objections'
 import { templateSeatName } from '../model/seats'
-import { type ChosenVerdict, heldPoints, shownVerdict, type VerdictLead } from '../model/verdict'
+import {
+  type ChosenVerdict,
+  heldPoints,
+  reviewersDoubt,
+  shownVerdict,
+  type VerdictLead,
+} from '../model/verdict'
 import { ConclusionText } from '../prose/conclusion-text'
 import { inline } from '../prose/inline'
 import { ChatDecision } from './decision'
@@ -116,7 +122,10 @@ function standOf(
   { slot, mark, edits }: ChosenVerdict,
 ) {
   const stand = conclusionEnd(version, slot) ? 'agreed' : mark
-  if (isWarnMark(stand)) return { status: standText(t, stand), warn: true }
+  if (isWarnMark(stand)) {
+    const isUnsure = reviewersDoubt(view, version, slot) !== undefined
+    return { status: isUnsure ? t('chat.tpl.unsure') : standText(t, stand), warn: true }
+  }
   const points = heldPoints(view, version)
   if (points.some(({ kind }) => kind === 'rival')) return { status: t('chat.tpl.disagrees'), warn: true }
   if (points.some(({ kind }) => kind === 'otherwise'))
@@ -137,7 +146,11 @@ function Objection({ view, version, slot }: SeatProps) {
   const { mark, finding } = version.conclusionChecks?.[slot] ?? {}
   if (!finding || mark === 'agreed' || conclusionEnd(version, slot)) return null
   const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
-  return <NoteLines lines={objectionToAll(t, reviewer, finding)} />
+  // A condition on the reply holds all the same.
+  const doubt = isWarnMark(mark) ? reviewersDoubt(view, version, slot) : undefined
+  return (
+    <NoteLines lines={doubt ? [authorsReply(t, reviewer, doubt)] : objectionToAll(t, reviewer, finding)} />
+  )
 }
 
 /**

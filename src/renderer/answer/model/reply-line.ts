@@ -4,7 +4,14 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { organisedAnswer, reviewOfText } from '../../../shared/rules/deep-answer'
-import { bringsItsWords, hasSpoken, IN_TEXT, isBesideText, type Point } from '../../../shared/rules/dispute'
+import {
+  bringsItsWords,
+  hasSpoken,
+  IN_TEXT,
+  isBesideText,
+  isInBeginning,
+  type Point,
+} from '../../../shared/rules/dispute'
 import { presentMark } from '../../../shared/rules/quick-groups'
 import { hasJudged } from '../../../shared/rules/verdicts/check-verdicts'
 import { toldReversals } from '../../selectors/findings'
@@ -16,7 +23,7 @@ import { dotted } from '../../texts/labels/dotted'
 import { hasSeenDraft } from '../draft/frame-store'
 import { type Site, supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
-import { heldPoints, isBeingDecided, isUpheld, verdictOf } from './verdict'
+import { heldPoints, isBeingDecided, isUpheld, reviewersDoubt, verdictOf } from './verdict'
 
 type Makers = {
   readonly text: string
@@ -78,7 +85,10 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
       version.checked === null || open.some((point) => point.kind !== 'change' || hasSpoken(point.edit))
     // Where an author would correct itself, it is the other one that stands by the old words.
     const isByBoth = open.some((point) => isWordedByBoth(point) || point.slot !== slot)
-    const key = isByBoth ? 'bothDiffer' : isHeard ? 'differs' : 'proposes'
+    const isOnBeginning = (point: Point) =>
+      point.kind === 'rival' || (point.kind === 'change' && isInBeginning(version, slot, point.edit))
+    const isUnsure = open.every(isOnBeginning) && reviewersDoubt(view, version, slot) !== undefined
+    const key = isByBoth ? 'bothDiffer' : isUnsure ? 'doubts' : isHeard ? 'differs' : 'proposes'
     return { text: t(`chat.reply.${key}`, { owner, reviewer, n }), warn: true }
   }
   if (version.checked === null) return { text: t('chat.reply.draft', { owner }), warn: false }

@@ -396,6 +396,40 @@ describe('with its answer', () => {
       expect(text).toContain(`GPT says otherwise: ${openingOf(run, 'B')}`)
   })
 
+  const OPPOSITE = ['No, wait. It is too early.', 'Yes, go. It is time.'] as const
+  const NOT_SURE = [
+    /; GPT is not sure about 1 point/,
+    /Sol is not sureGPT\S+ Sol is not sure: I worked it out/,
+  ] as const
+  it.each([
+    ['no longer sure of the opposite', OPPOSITE, 'unsure', NOT_SURE],
+    ['no longer sure of its figure', ['Give 2 ml.', 'Give 4 ml.'], 'unsure', NOT_SURE],
+    [
+      'still sure',
+      OPPOSITE,
+      'passage',
+      [/; GPT says otherwise on 1 point/, /Sol disagreesGPT\S+ Sol: Harmless\./],
+    ],
+  ] as const)(
+    'goes by the last word of the AI whose reply is not read: it is %s',
+    async (_, [read, unread], word, [line, notes]) => {
+      const refuted = (slot: SeatSlot) =>
+        ({ [`${slot}.c1.v1`]: 'incorrect', [`${slot}.conclusion.v1`]: 'incorrect' }) as const
+      const toRead = { passage: unread, text: read, word, risky: 'passage' } as const
+      const toUnread = { passage: read, text: unread, word: 'passage', risky: 'text' } as const
+      const run = correctedQuestion(
+        { says: read, calls: refuted('B'), edits: [toRead] },
+        { says: unread, calls: refuted('A'), edits: [toUnread], reason: 'Harmless.' },
+        { questionId: randomUUID() },
+      )
+      await run.start()
+      const { textOf } = cardOf(run.view())
+      expect(textOf('.reply')).toContain(read)
+      expect.soft(textOf('.answer-page__line')).toMatch(line)
+      expect.soft(textOf('.answer-page__detail')).toMatch(notes)
+    },
+  )
+
   it('shows the reply to a word of thanks without a detailed answer', async () => {
     const run = newRun({ web: 'off' })
     await run.start()

@@ -139,6 +139,10 @@ export const ANSWER_TEXTS = {
       'By {{owner}}; {{reviewer}} says otherwise on {{n}} {{n, plural(one: point; many: points)}}',
       '{{owner}} 作答，{{reviewer}} 对其中 {{n}} 处说法不同',
     ],
+    doubts: [
+      'By {{owner}}; {{reviewer}} is not sure about {{n}} {{n, plural(one: point; many: points)}}',
+      '{{owner}} 作答，{{reviewer}} 对其中 {{n}} 处不确定',
+    ],
     proposes: [
       'By {{owner}}; {{reviewer}} would change {{n}} {{n, plural(one: point; many: points)}}',
       '{{owner}} 作答，{{reviewer}} 想改动其中 {{n}} 处',
@@ -349,6 +353,7 @@ export const TEMPLATE_TEXTS = {
   'chat.tpl.decidesOtherwise': ['would decide otherwise', '会作出不同的选择'],
   'chat.tpl.doubts': ['sees too little evidence for it', '认为证据不足'],
   'chat.tpl.disagrees': ['disagrees', '不同意'],
+  'chat.tpl.unsure': ['is not sure', '不确定'],
   'chat.tpl.unjudged': ['took no position', '没有表态'],
   'chat.tpl.preliminary': ['From {{seat}}, the first to answer.', '来自最先答完的 {{seat}}。'],
   'chat.tpl.choicePending': [

@@ -17,6 +17,7 @@ export {
   areAllHeard,
   changesByOther,
   hasSpoken,
+  isInBeginning,
   objectionsTo,
   writtenSummary,
 } from './changes/proposed'
