@@ -17,6 +17,8 @@ import { remarkText } from '../../../shared/rules/claim-ids'
 import { deepSummary, isReviewed, itemText, unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import {
   beginningOf,
+  type ChangeInWords,
+  changesInWords,
   faultsOfDraft,
   isBesideText,
   leadingReplies,
@@ -25,8 +27,6 @@ import {
   refutedWarnings,
   settlingOf,
   sinceRead,
-  type Wish,
-  wishesOf,
 } from '../../../shared/rules/dispute'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
@@ -175,14 +175,14 @@ function wordsOn(
     }
     case 'change': {
       const { reason, word } = point.edit
-      const [wish, ...further] = wishesOf(point)
-      const wishes = [
-        wishText(wish, point.edit.kind === 'careful'),
+      const [change, ...further] = changesInWords(point)
+      const changes = [
+        inWords(change, point.edit.kind === 'careful'),
         ...further.map(({ text }) => `and then "${text}"`),
       ].join(', ')
       return [
         say(word?.settle ?? ''),
-        `${reviewer} ${wishes}: ${say(reason)}`,
+        `${reviewer} ${changes}: ${say(reason)}`,
         word?.reason ? `${authors[point.slot]} ${WORDS[word.right]}: ${say(word.reason)}` : '',
       ]
     }
@@ -190,7 +190,7 @@ function wordsOn(
 }
 
 /** `isMade`: the change is in the reply already, as its careful version, though the reply's author disagrees. */
-function wishText({ kind, passage, text }: Wish, isMade: boolean): string {
+function inWords({ kind, passage, text }: ChangeInWords, isMade: boolean): string {
   switch (kind) {
     case 'wouldAdd':
       return `${isMade ? 'added' : 'would add'} "${text}"`

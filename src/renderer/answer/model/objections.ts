@@ -6,13 +6,13 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import {
   beginningOf,
+  type ChangeInWords,
   type ChangePoint,
+  changesInWords,
   hasSpoken,
   isBesideText,
   type Point,
   quotable,
-  type Wish,
-  wishesOf,
 } from '../../../shared/rules/dispute'
 import type { Translate } from '../../texts/i18n'
 import { correctionNotes, objection } from '../bodies/row-notes'
@@ -87,7 +87,7 @@ function changeText(
   const views = () => {
     // New words that could do harm are left out. Then the author speaks first.
     if (passage + text === '') return [say(author, word?.reason), say(reviewer, reason)]
-    const head = wishText(t, point, reviewer)
+    const head = inWords(t, point, reviewer)
     return [
       say(head, reason || (head === reviewer ? quotable(text) : '')),
       authorsReply(t, author, word, isNew),
@@ -122,10 +122,10 @@ const MADE = Object.freeze({
   wouldAdd: 'added',
   wouldDrop: 'leftOut',
   wouldWrite: 'wrote',
-} as const satisfies Record<Wish['kind'], string>)
+} as const satisfies Record<ChangeInWords['kind'], string>)
 
-function wishText(t: Translate, point: ChangePoint, reviewer: string): string {
-  const [{ kind, ...words }, ...further] = wishesOf(point)
+function inWords(t: Translate, point: ChangePoint, reviewer: string): string {
+  const [{ kind, ...words }, ...further] = changesInWords(point)
   return [
     t(`chat.reply.${point.edit.kind === 'careful' ? MADE[kind] : kind}`, { reviewer, ...words }),
     ...further.map(({ text }) => t('chat.reply.wouldFollow', { text })),

@@ -43,6 +43,12 @@ export { sinceRead } from './notes/since-read'
 // How a change is quoted, and what proves it:
 
 export { changedWords } from './notes/gone-words'
+export {
+  beginningOf,
+  type ChangeInWords,
+  changeInWords,
+  changesInWords,
+  quotable,
+} from './reply/changes-in-words'
 export { bySentence, type EditedSentence } from './reply/edited-sentences'
 export { quotesBehind, quotesFor } from './reply/reply-quotes'
-export { beginningOf, quotable, type Wish, wishesOf, wishOf } from './reply/wishes'

@@ -5,9 +5,9 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
 import { changesByOther, seatsToHear, unheardSeats } from '../../../../shared/rules/dispute'
 import { writersInOrder } from '../../../../shared/rules/what-was-read'
+import { draftProposals } from '../../../answer/model/draft-proposals'
 import { seatProduct } from '../../../answer/model/seats'
 import { draftOf, isBeingDecided } from '../../../answer/model/verdict'
-import { draftWishes } from '../../../answer/model/wishes'
 import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
 import { differsSoFar } from '../../../selectors/findings'
@@ -27,8 +27,8 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   // For whoever acts on the draft before its author has spoken.
   const isAwaited = isBeingDecided(view, version) && unheardSeats(version).length > 0
   const draft = isAwaited ? draftOf(view, version) : null
-  const wishes = draft && draftWishes(t, view, version, draft.slot)
-  const standing = standingText(t, view, version, stage, wishes?.differ)
+  const proposals = draft && draftProposals(t, view, version, draft.slot)
+  const standing = standingText(t, view, version, stage, proposals?.differ)
   return (
     <>
       <div className="chat-steps" aria-hidden>
@@ -41,9 +41,9 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
           {standing}
         </p>
       )}
-      {inOrder(wishes?.lines ?? [], (wish) => (
+      {inOrder(proposals?.lines ?? [], (line) => (
         <p className="note is-warn" dir="auto">
-          {wish}
+          {line}
         </p>
       ))}
       {differsSoFar(version) && <p className="note is-warn">{t('chat.prelim.second.diff')}</p>}

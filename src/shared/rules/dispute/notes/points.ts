@@ -17,11 +17,11 @@ import { isInBeginning } from '../changes/proposed'
 import { touchesOn } from '../changes/remarks'
 import { changesAbout, isSaidByRefused } from '../changes/whole-objections'
 import { IN_TEXT } from '../reply/agreed-changes'
+import { beginningOf } from '../reply/changes-in-words'
 import { DIFFERING } from '../reply/edited-reply'
 import { leadingReplies, type SeatReply } from '../reply/leading-reply'
 import { hasRiskyBeginning } from '../reply/order'
 import { settlingOf } from '../reply/safe-either-way'
-import { beginningOf } from '../reply/wishes'
 import { claimsLikeWhole, settledTargets } from './settled'
 
 /**

@@ -50,7 +50,7 @@ export function viewsOn(
  * The changed sentence as the reviewer would write it. If another change is made in the same sentence, only the new words:
  * else the reviewer would seem to say what it has put right itself.
  */
-export function wishedWords(wished: ShownEdit, edits: readonly ShownEdit[]): string {
+export function reviewersWords(wished: ShownEdit, edits: readonly ShownEdit[]): string {
   const { passage, text, around = ['', ''] } = wished
   const own = sentenceOf(wished)
   const isAlone = !edits.some((other) => {

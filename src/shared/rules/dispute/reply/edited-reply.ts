@@ -17,7 +17,7 @@ import { isInBeginning, writtenSummary } from '../changes/proposed'
 import { upheldEdits } from '../changes/upheld'
 import { enterAgreed, placedEdits } from './agreed-changes'
 import { disputedPlaces, type PlacedEdit, type Speakers, speakersOn } from './disputed-places'
-import { viewsOn, wishedWords } from './doubt-words'
+import { reviewersWords, viewsOn } from './doubt-words'
 import { forgottenMistakes, linesOnStuckMistakes } from './known-mistakes'
 
 /** In these the two AIs say different things. */
@@ -73,7 +73,7 @@ export function editedReply(
     const view = isKnown ? { ...dispute, told: 'words' as const } : dispute
     // Its words stand in several places, and only the reason tells which one is meant.
     const { around: _, ...bare } = edit
-    const words = wishedWords(edit.kind === 'unplaced' ? bare : edit, edits)
+    const words = reviewersWords(edit.kind === 'unplaced' ? bare : edit, edits)
     const lines = viewsOn(version, words, view, speakersOn(edit, voices), isChinese)
     const text = sheets.indexOf(place.sheet)
     // A line about a heading stands under the text below it.

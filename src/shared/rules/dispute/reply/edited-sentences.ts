@@ -4,7 +4,7 @@ import type { Change } from '../../../markdown/placing'
 import { cutOut } from '../../../markdown/quoting'
 import type { ShownEdit } from '../../../question/checks'
 import { writtenIn } from '../../written-in'
-import { differing, quotable } from './wishes'
+import { differing, quotable } from './changes-in-words'
 
 export type EditedSentence = {
   /** In the order in which they stand there. */

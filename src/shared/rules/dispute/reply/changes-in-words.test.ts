@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { beginningOf, quotable } from './wishes'
+import { beginningOf, quotable } from './changes-in-words'
 
 it.each([
   ['**No.** Wait two days. Then call.', 'No. Wait two days.'],

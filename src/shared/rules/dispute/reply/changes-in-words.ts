@@ -14,7 +14,7 @@ import type { ShownEdit } from '../../../question/checks'
 import { withoutAddresses } from '../../../web-addresses'
 import { authorsTextsOf } from '../../summaries'
 
-export type Wish = {
+export type ChangeInWords = {
   readonly kind: 'wouldAdd' | 'wouldDrop' | 'wouldWrite'
   readonly passage: string
   readonly text: string
@@ -25,10 +25,13 @@ type Changes = { readonly edit: ShownEdit; readonly consequences: readonly Shown
 /**
  * Of a change, then of those that follow from it, unless they only number an item otherwise. The same words are told once.
  */
-export function wishesOf({ edit, consequences }: Changes): readonly [Wish, ...Wish[]] {
-  const first = wishOf(edit)
-  const says = ({ passage, text }: Wish) => text !== '' && uncounted(passage) !== uncounted(text)
-  const further = new Map(consequences.map(wishOf).map((wish) => [wish.text, wish]))
+export function changesInWords({
+  edit,
+  consequences,
+}: Changes): readonly [ChangeInWords, ...ChangeInWords[]] {
+  const first = changeInWords(edit)
+  const says = ({ passage, text }: ChangeInWords) => text !== '' && uncounted(passage) !== uncounted(text)
+  const further = new Map(consequences.map(changeInWords).map((change) => [change.text, change]))
   further.delete(first.text)
   return [first, ...[...further.values()].filter(says)]
 }
@@ -39,7 +42,11 @@ const uncounted = (item: string) => item.replace(/^\d{1,3}(?=[.)、]|$)/, '')
 const SENTENCE_MAX = 100
 
 /** Only the sentences of the passage that differ. Around a single word the sentence is told too. */
-export function wishOf({ passage, text, around: [before, behind] = ['', ''] }: ShownEdit): Wish {
+export function changeInWords({
+  passage,
+  text,
+  around: [before, behind] = ['', ''],
+}: ShownEdit): ChangeInWords {
   const [old, fresh] = differing(passage, text, before)
   const cut = cutDown(old, fresh)
   const gone = old.slice(cut.start, cut.end)

@@ -7,9 +7,9 @@ import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import {
   bySentence,
   changedWords,
+  changeInWords,
   type EditedSentence,
   editedReply,
-  wishOf,
 } from '../../../shared/rules/dispute'
 import type { Translate } from '../../texts/i18n'
 import { seatProduct } from './seats'
@@ -17,19 +17,19 @@ import { seatProduct } from './seats'
 /** Few sentences are cut, and none before what is new in it. */
 const BEFORE_MAX = 100
 
-type DraftWishes = {
+type DraftProposals = {
   readonly lines: readonly string[]
   /** The other seat would not only add to the draft, and its author would keep the words that go. */
   readonly differ: boolean
 }
 
 /** What both would put right alike is told once, as the other seat's. */
-export function draftWishes(
+export function draftProposals(
   t: Translate,
   view: QuestionView,
   version: VersionState,
   slot: SeatSlot,
-): DraftWishes {
+): DraftProposals {
   const { edits } = editedReply(version, slot, null)
   const [own, others] = [edits.filter(({ isOwn }) => isOwn), edits.filter(({ isOwn }) => !isOwn)]
   const alike = others.filter((edit) => edit.isByBoth || own.some((each) => areAlike(each, edit)))
@@ -39,7 +39,7 @@ export function draftWishes(
     sentence.edits.some(({ isOwn }) => isOwn),
   )
   const linesOf = (by: SeatSlot, sentences: readonly EditedSentence[]) =>
-    sentences.flatMap((sentence) => wishLine(t, seatProduct(view, version, by, 'check'), sentence))
+    sentences.flatMap((sentence) => proposalLine(t, seatProduct(view, version, by, 'check'), sentence))
   return {
     lines: [...linesOf(otherSlot(slot), bySentence(others)), ...linesOf(slot, byAuthor)],
     differ: others.some((edit) => {
@@ -59,10 +59,10 @@ function areAlike(one: ShownEdit, other: ShownEdit): boolean {
   )
 }
 
-function wishLine(t: Translate, reviewer: string, sentence: EditedSentence): string | [] {
+function proposalLine(t: Translate, reviewer: string, sentence: EditedSentence): string | [] {
   const [edit, another] = sentence.edits
   if (edit === undefined) return []
-  const { kind, ...words } = wishOf(edit)
+  const { kind, ...words } = changeInWords(edit)
   // With one change alone, the other seat would seem to say what the next one replaces.
   return another !== undefined || kind === 'wouldWrite'
     ? t('chat.reply.wouldSay', { reviewer, text: changedWords(sentence, BEFORE_MAX) })
