@@ -980,6 +980,23 @@ it('tells once of an objection that its author gave up with two changes, by the 
   expect(reversalsOf(run.version).map(({ edit }) => edit.text)).toEqual(['at 4'])
 })
 
+it('tells of no second thought on a claim that its critic has accepted in one fact and still calls wrong in another', async () => {
+  const run = correctedQuestion(
+    {
+      says: 'Take the bus at 9, it costs 3 €.',
+      claims: ['The bus leaves at 9.', 'It costs 3 €.'],
+      calls: { 'B.c1.v1': 'incorrect' },
+      edits: [{ passage: '9:30', text: '9:00', ...OF_B, ...KEEPS }],
+    },
+    {
+      says: 'The bus leaves at 9:30 and costs 5 €.',
+      edits: [{ passage: '3 €', text: '5 €', claimIds: ['A.c2.v1'], ownClaimIds: ['B.c1.v1'] }],
+    },
+  )
+  await run.engine.run()
+  expect(reversalsOf(run.version)).toEqual([])
+})
+
 /** In the second list each difference stands in the same words as the others. */
 const FACTS = [
   [

@@ -19,7 +19,11 @@ type Reversal = {
 export function reversalsOf(version: VersionState): Reversal[] {
   // What only follows from another change has convinced nobody.
   const isConsequence = ({ word }: AnswerEdit) => Number((word?.follows ?? null) !== null)
-  const givenUp = SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot))
+  // Nor has an AI accepted a claim on which it still upholds a change, or that its author has given up itself.
+  const notAccepted = SEAT_SLOTS.flatMap((slot) => [
+    ...editsThatAre('refused', version, slot).flatMap(({ claimIds = [] }) => claimIds),
+    ...claimsGivenUp(version, slot),
+  ])
   const reversals = SEAT_SLOTS.flatMap((slot) =>
     editsThatAre('agreed', version, slot)
       // Where the AI could not be asked, a page has decided, and it has accepted nothing.
@@ -27,7 +31,7 @@ export function reversalsOf(version: VersionState): Reversal[] {
       .sort((one, other) => isConsequence(one) - isConsequence(other))
       .flatMap((edit) =>
         objectionsTo(version, slot, edit)
-          .filter((objection) => refutes(objection) && !givenUp.includes(objection.targetClaimId))
+          .filter((objection) => refutes(objection) && !notAccepted.includes(objection.targetClaimId))
           .map((objection) => ({ slot, objection, edit })),
       ),
   )
