@@ -24,7 +24,7 @@ export const FIRST_REQUESTS: readonly Request[] = [
 ]
 
 /**
- * Asks at once, and hands each answer to whoever asks the same until `over` is called. What changes in between is
+ * Asks at once, and gives the page these answers if it asks the same before `over` is called. What changes in between is
  * pushed once the page has loaded.
  */
 export function withEarlyAnswers(

@@ -1,4 +1,4 @@
-/** Reads a stored timing report so that every reply in it has a price, whoever wrote the file and whatever cut it. */
+/** Reads a stored timing report so that every reply in it has a price, also one that was cut, in a file of any edition. */
 import type { PhaseRow, TimingReport } from '../../shared/question/timing'
 import type { UsageRow } from '../../shared/question/usage'
 import { outputTokensAtMost, searchedTokensAtMost } from './usage-bound'

@@ -28,7 +28,7 @@ export interface ChatSeat {
   /** Whether its vendor refuses it the web search that the question allows. */
   lacksSearch?(): boolean
   /**
-   * The reply as a JSON value, normally an object; null when none could be read. Whoever answers alone may do so in
+   * The reply as a JSON value, normally an object; null when none could be read. A seat that answers alone may do so in
    * plain words, which come as a text. Rejects with a `SeatFailure`, and with the abort error once the signal has
    * aborted.
    */

@@ -25,7 +25,7 @@ export function onlyOrdersClaims({ phase, snapshot }: Pick<SeatRequest, 'phase' 
   return phase === 'organize' && snapshot.tier === 'quick'
 }
 
-/** A change in a reply, as the seat is asked about it that did not propose it. */
+/** A proposed change, as the judge is asked about it. The judge is the seat that did not propose it. */
 export type ProposedChange = {
   /** Counts from 1. */
   readonly number: number
@@ -34,7 +34,7 @@ export type ProposedChange = {
   readonly passage: string
   readonly text: string
   readonly reason: string
-  /** What somebody is told first who has acted on the reply, if the new text is right. */
+  /** What a user is told first who has acted on the reply, if the new text is right. */
   readonly news: string | null
   /** What was said against the claims that the new text rests on. */
   readonly against: readonly string[]
@@ -79,7 +79,7 @@ export type SeatRequest = {
   readonly crossChecks: readonly CrossCheckRecord[] | null
   readonly answers: readonly FirstAnswer[] | null
   readonly synthesis: DeepSynthesis | null
-  /** Whoever looks at it again is not told whose it is. */
+  /** A reviewer that judges its own objections again is not told whose they are. */
   readonly review: Omit<SynthesisReview, 'reviewer' | 'textHash'> | null
   readonly sources: readonly SeatSourceEntry[]
   /** The earlier reply shape, for a seat whose reply in the current one was unusable. */

@@ -12,7 +12,7 @@ export class Queues<Name> {
     return this.#newest.has(name)
   }
 
-  /** Whoever learns that the last task has ended finds the queue gone. */
+  /** When the caller learns that the last task has ended, the queue is gone already. */
   run<Result>(name: Name, task: () => Promise<Result>): Promise<Result> {
     const earlier = this.#newest.get(name) ?? Promise.resolve()
     const run = earlier.then(task, task).finally(() => {

@@ -20,7 +20,7 @@ type Operation<Channel extends IpcInvokeChannel> = (
 ) => IpcAnswers[Channel] | Promise<IpcAnswers[Channel]>
 
 /**
- * Answers a channel in place of whoever answered it before. The operation runs only for a trusted sender and a
+ * Answers a channel in place of the operation that answered it before. The operation runs only for a trusted sender and a
  * checked input, and for some channels only right after the user did something. Returns the function that ends it.
  */
 export function answerChannel<Channel extends IpcInvokeChannel>(

@@ -56,7 +56,7 @@ export function createMainLogger(logFile: string): { logger: Logger; closeLogger
   transport.once('ready', () => void removeOldLogFiles(logFile))
 
   const logger = pino({ name: LOG_RECORD_NAME, base: {}, redact: REDACTION }, destination)
-  // Whoever does not wait for a callback is about to block or to end the process.
+  // A caller without a callback is about to block or to end the process, so the log is written at once.
   logger.flush = (done) => (done === undefined ? destination.flushSync() : destination.flush(done))
   return { logger, closeLogger: destination.close }
 }

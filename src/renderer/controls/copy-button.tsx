@@ -8,7 +8,7 @@ import { Icon } from './icon'
 
 const COPIED_MS = 2000
 
-/** A text that has more than words also goes there as rich text, for whoever can take it. */
+/** A text that has more than words also goes there as rich text, for programs that can take it. */
 type Copied = string | { readonly plain: string; readonly html: string }
 
 type CopyButtonProps = {

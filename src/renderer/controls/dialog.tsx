@@ -8,7 +8,7 @@ import './dialog.css'
 
 type DialogProps = {
   readonly title: string
-  /** The buttons as they are read, the confirming one last: by Tab too, whoever hurries comes to the way out first. */
+  /** The buttons as they are read, the confirming one last: a user who hurries comes to the way out first, by Tab too. */
   readonly actions: ReactNode
   /** Notices that stay in view with the buttons, however far the text is scrolled. */
   readonly failures?: ReactNode

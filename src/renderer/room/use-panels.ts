@@ -39,10 +39,11 @@ type Followed = {
 }
 
 /**
- * Whoever opens the panel with its own button finds it open beside later questions too, until it is closed. One that a source
- * has opened closes with its question, as a drawer does. Either tells of the newest answer, or of an older one from which a
- * source was followed, until the next begins. A drawer stands beside the answer when the window gets wide enough; what
- * stood there is not laid over the text when the window gets narrow.
+ * - Opened with its own button, the panel is open beside later questions too, until the user closes it.
+ * - Opened by a source, or as a drawer, it closes with its question.
+ * - It tells of the newest answer, or of an older one from which the user has followed a source, until the next one begins.
+ * - When the window gets wide enough, a drawer moves beside the answer. When it gets narrow, a panel that stood there is not
+ *   laid over the text.
  */
 export function useChatPanels(narrow: boolean, versions: number | undefined) {
   const place = narrow ? 'drawer' : 'beside'

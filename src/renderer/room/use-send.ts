@@ -1,7 +1,7 @@
 /**
  * Sends the composer's text as a new question or as a message to the shown one. The reply can take many seconds,
  * in which the user may type on or go elsewhere; it touches only the draft that was sent. The room is gone while the
- * settings are shown, so the end of a send waits with the drafts until its own is shown.
+ * settings are shown, so how a send ended is kept with the drafts until the draft that was sent is shown again.
  */
 import { useEffect, useEffectEvent } from 'react'
 import { useStore } from 'zustand'
@@ -54,14 +54,14 @@ export function useSend({ view, drafts, draft, actions }: Sender) {
     if (isMaterialsRefused(reply)) return attachments.refused(reply.materials, paths)
 
     draft.begunOn.setState(null, true)
-    // What was typed since is the next message. Whoever has changed the sent text itself keeps all of it.
+    // What was typed since is the next message. If the user has changed the sent text itself, all of it stays.
     const typed = draft.text.getState().trimStart()
     if (typed.startsWith(text)) draft.text.setState(typed.slice(text.length).trimStart())
     attachments.remove(...paths)
     attachments.dismissNote()
     if (!('questionId' in reply)) return
     const now = useAppMode.getState()
-    // Whoever has opened another new question is writing that one by now.
+    // If the user has opened another new question since, the draft belongs to that one by now.
     const isNewest = now.newQuestions === before.newQuestions
     if (isNewest) drafts.handOn(reply.questionId)
     const isElsewhere = before.chatQuestionId !== undefined && before.chatQuestionId !== now.chatQuestionId

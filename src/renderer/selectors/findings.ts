@@ -43,7 +43,7 @@ export function openFindings(version: VersionState, check: CrossCheckRecord): Ch
   )
 }
 
-/** Whether whoever raised the objection has given it up since. */
+/** Whether the reviewer has given up its objection since. */
 export function isTakenBack(version: VersionState, { verdict, targetClaimId }: CheckFinding): boolean {
   return ISSUE_VERDICTS.has(verdict) && settledClaims(version).get(targetClaimId) === 'kept'
 }
@@ -99,8 +99,8 @@ export function bothFoundNothing(version: VersionState): boolean {
 }
 
 /**
- * Null while neither can be said, as where a lesser claim was judged wrong, a change asked for, or the other way advised:
- * no all-clear stands beside that.
+ * Null while neither can be said. It is no all-clear if a lesser claim was judged wrong, a change was proposed, or a
+ * reviewer would decide the other way.
  */
 export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | null {
   const checks = checksOf(version)

@@ -50,7 +50,7 @@ export function fontSizeWriteBack(stored: unknown): number | undefined {
   return size === stored['fontSize'] ? undefined : size
 }
 
-/** The appearance of the page. Whoever shows something by it takes it from here, and so hears of each change. */
+/** The appearance of the page. Components that depend on it read it here, and so hear of each change. */
 export const useAppearance = create<AppearanceSettings>(() => appearanceFrom(undefined))
 
 export function previewRootPixels(size: number): void {

@@ -14,7 +14,7 @@ export function announceConsent(isGiven: boolean): void {
   window.dispatchEvent(new CustomEvent(CONSENT_ANSWER_EVENT, { detail: { isGiven } }))
 }
 
-/** Takes an action that was refused, to be done as soon as the user has allowed it. Whoever declines ends it for good. */
+/** Takes an action that was refused, to be done as soon as the user has allowed it. If the user declines, it is dropped. */
 export function useOnceAllowed(): (action: (() => void) | null) => void {
   const refused = useRef<(() => void) | null>(null)
   useWindowEvent(CONSENT_ANSWER_EVENT, ({ detail: { isGiven } }) => {

@@ -10,7 +10,10 @@ type Entered = { readonly sheet: Sheet; readonly made: Replacement; readonly spa
 export class Changes {
   #entered: readonly Entered[] = []
 
-  /** Whether the change, or another figure `beside` it, has a place that no earlier one has taken, unless one says the other. */
+  /**
+   * Enters the change, or another figure `beside` its passage. False if an earlier change has taken the place. Two changes
+   * share a place if one of them makes the other too.
+   */
   enter(place: Placed, beside?: Replacement): boolean {
     const { sheet } = place
     const change = { sheet, made: beside ?? place, span: beside ? place.whole : place }
@@ -44,7 +47,7 @@ export class Changes {
   }
 }
 
-/** Whether the one makes the other change too, and at that place: as many words from its beginning, or from its end. */
+/** Whether one change makes the other too: it has the other's new words, just as far from its beginning or its end. */
 function saysToo(one: Entered, other: Entered): boolean {
   const { start, end, fresh } = other.made
   const { made } = one

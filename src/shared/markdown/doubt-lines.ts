@@ -1,6 +1,6 @@
 /**
- * The small line right under a line of text, a table, a letter or code that tells what somebody else says of it. It is part of
- * the text, so that whoever has the text has it too.
+ * The small line right under a line of text, a table, a letter or code that tells what somebody else says of it. It is part
+ * of the text, so that it goes wherever the text goes.
  */
 import { lineOf, lineStartOf } from './placing'
 import { type Sheet, sheetOf } from './sheet'

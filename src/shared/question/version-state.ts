@@ -148,10 +148,10 @@ export type VersionState = {
   spendRaises?: number
   /** What each seat has streamed of its first answer, in the order in which they began. */
   summaryStreams?: Partial<Record<SeatSlot, StreamedSummary>>
-  /** Whose draft was read by somebody who wrote on before the answer was finished, or right after that. */
+  /** The seat whose draft the user had read when they wrote on, before the answer was finished or right after that. */
   readFrom?: SeatSlot
   auto?: AutoState
-  /** A quick answer as the organiser laid it out, until the author of its reply has spoken. */
+  /** A quick answer as the organiser laid it out, until the judges have spoken. */
   laidOut?: QuickAnswer
   /** SHA-256 of what the synthesis was written from. */
   synthesisInputKey?: string

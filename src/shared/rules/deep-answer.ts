@@ -91,8 +91,8 @@ export function writtenAnswer(version: VersionState): DeepAnswer | null {
 }
 
 /**
- * What the reviewer upheld and the writer still did not follow, where the reply now begins with what is right in both cases.
- * Whoever approves of that has not given up the objection.
+ * The objections that the reviewer upheld and the writer still did not follow, where the reply now begins with what is right
+ * in both cases. A reviewer that approves of such a reply has not given up its objection.
  */
 export function leftOpen({ answer, synthesis, reviews }: VersionState): readonly KeptObjection[] {
   const revision = synthesis?.revision
@@ -157,7 +157,7 @@ function keptAgainst(items: readonly string[], given?: readonly KeptObjection[])
   )
 }
 
-/** What a writer said to these very words. Where an objection has gone on since, it has not heard all of it. */
+/** The writer's answers to an objection in these very words. What the reviewer has added since, the writer has not seen. */
 export function answersTo(objection: string, given: readonly KeptObjection[] = []): readonly KeptObjection[] {
   return given.filter((each) => wordsIn(each.objection) === wordsIn(objection))
 }
@@ -188,7 +188,7 @@ function changesText(revision: SynthesisRevision): boolean {
   return paragraphs.length + items.length > 0 || Boolean(summary || news || decisionConditions)
 }
 
-/** What the other seat made of the very text that is read: an objection to an earlier one may stand, and no more be checked. */
+/** The other seat's review of the very text that is read. One of an earlier text counts as missing. */
 export function reviewOfText(
   { synthesis, reviews }: VersionState,
   { review }: DeepAnswer,

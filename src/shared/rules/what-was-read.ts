@@ -74,14 +74,15 @@ export function readingOf(
   return wasReadAt(version, phases, isCut ? nextAt - 1 : nextAt) ? 'read' : 'unread'
 }
 
-/** Whether a draft was read, and its reader may act on it, that the other seat has not checked: a check under way can fail. */
+/** Whether the user has read a draft that the other seat has not checked. A check under way does not count: it can fail. */
 export function lacksCheck({ readFrom, committed, crossChecks }: VersionState): boolean {
   return readFrom !== undefined && !committed && crossChecks[otherSlot(readFrom)] === undefined
 }
 
 /**
- * Whether what the checks of such a draft lack is made up for beside the next answer. Not where a seat has no answer of its own, nor
- * where the user has ended the work on the draft: then nobody pays for more of it.
+ * Whether the missing checks of a draft that was read are made beside the next answer. They are not
+ * - if a seat has no answer of its own
+ * - if the user has ended the work on the draft, and so is not to pay for more of it.
  */
 export function isToBeChecked({ readFrom, committed, initial, stoppedBy }: VersionState): boolean {
   const isEnded = stoppedBy === 'user' || stoppedBy === 'spend'

@@ -49,7 +49,7 @@ export function createApplication(options: ChromiumShellOptions, ports: Applicat
   }
 
   const whenReady = new Promise<void>((resolve) => {
-    // On a later turn, so that whoever made the application can subscribe first.
+    // On a later turn, so that the caller can subscribe first.
     setImmediate(() => {
       if (ending) return
       ready = true

@@ -79,7 +79,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     void dialogs.showMessageBox(window, { type: 'info', message: name, detail: version, buttons: [] })
   }
 
-  // Whoever holds the lock goes on to open a window; the browser starts while the services are built.
+  // A process that gets the lock goes on to open a window, so the browser starts while the services are built.
   const requestLock = app.requestSingleInstanceLock
   app.requestSingleInstanceLock = () => {
     const obtained = requestLock()

@@ -201,7 +201,7 @@ export class HelperRun {
     this.end(error)
   }
 
-  /** Whoever waits on this run gets the error. */
+  /** All that wait on this run get the error. */
   private end(error: CloudError): void {
     this.state = 'closing'
     this.cancelHelloDeadline()

@@ -20,7 +20,7 @@ function headOf(path: string): Buffer | null {
     const head = Buffer.alloc(PNG_HEAD_BYTES)
     return readSync(file, head) === head.length ? head : null
   } catch {
-    // Whoever sends the picture finds out what is wrong with it.
+    // What is wrong with the picture shows when it is sent.
     return null
   } finally {
     if (file !== undefined) closeSync(file)

@@ -11,7 +11,7 @@ import { processExists } from '../../processes/signals'
 
 const PREFIXES = Object.freeze({ extraction: 'kestrane-extract-', validation: 'kestrane-image-validation-' })
 const OWNER = /-(\d+)-[^-]+$/
-/** Far longer than any reading may take: the folder's process is gone, whoever bears its id now. */
+/** Far longer than any reading may take: the folder's process is gone, even if another one has its id by now. */
 const ABANDONED_AFTER_MS = 3_600_000
 const WHOLLY = Object.freeze({ recursive: true, force: true })
 

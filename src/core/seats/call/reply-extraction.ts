@@ -101,7 +101,7 @@ export function plainWords(reply: string): string | null {
   return text === '' || isObject || BEGUN_REPLY.test(text) ? null : text
 }
 
-/** Whoever was asked for JSON may open a fence for it, and then write something else. Code names its language. */
+/** A model that was asked for JSON may open a fence for it, and then write something else. Code names its language. */
 function withoutFence(text: string): string {
   const opened = text.replace(/^```(?:json|markdown|md|text)?\s*\n/i, '')
   const [inside = '', ...rest] = opened.split('```')

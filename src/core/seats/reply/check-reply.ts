@@ -204,7 +204,7 @@ export const sourceConfirmReplySchema = z.object({
   supersedes: z.array(z.string()),
 })
 
-/** What a seat says of each change that the other one proposes. The reason comes before the decision. */
+/** What the judge says of each change that the other seat proposes. The reason comes before the decision. */
 export const lastWordReplySchema = z.object({
   words: z.array(
     z.object({
@@ -220,6 +220,6 @@ export const lastWordReplySchema = z.object({
     }),
   ),
 })
-/** Which reply it would have the user read by then. Read apart: where that is unusable, its check has said it. */
+/** Which reply the judge would have the user read by now. Read apart: where it is unusable, what its check said holds. */
 export const finalBetterSchema = z.object({ better: z.enum(['other']).nullable() })
 export const lastWordSeatSchema = lastWordReplySchema.extend(finalBetterSchema.shape)

@@ -18,7 +18,7 @@ const CONTEXT_CHARS = 160
 const CUT_MARKS = /^\[?\.{3}\]? ?|(?<!\.) ?\[?\.{3}\]?$/g
 /** After so many occurrences that do not stand, a pass gives up. */
 const MAX_CANDIDATES = 64
-/** What was left out within a quote, or stands there in brackets in the words of whoever quotes. These hold no figure. */
+/** What was left out within a quote, or stands there in brackets in the words of the quoting model. These hold no figure. */
 const GAP = /[[(]?\.{3,}[\])]?|[\p{L}\p{M}]{0,30}\[[^\][\d]{1,80}\][\p{L}\p{M}]*/gu
 /** Bold type, the quotation marks around a quote, and what ends it but not its page's sentence. */
 const OWN_MARKS = /\*\*|^[\s"'.,;:]+|[\s"'.,;:]{1,9}$/g

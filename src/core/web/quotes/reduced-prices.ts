@@ -1,5 +1,5 @@
 /**
- * A shop strikes its old price and sets the new one right behind it. Whoever quotes both gives the offer as it is, also
+ * A shop strikes its old price and sets the new one right behind it. A quote of both gives the offer as it is, also
  * without the marks of struck words. Any other struck words must not be quoted as if they were valid.
  */
 import type { Steps } from '../../tasks/steps'

@@ -64,8 +64,8 @@ export function singleText(
 }
 
 /**
- * The reply as it is copied alone, and always the line that says who stands behind it. The reasons for what stands in its text
- * are part of the detail, but no words that could do harm.
+ * The reply as its own button copies it, the reasons for the changes in its text, and the line that says who stands behind
+ * it. Changes that could do harm are left out.
  */
 function replyWithLine(t: Translate, view: QuestionView, version: VersionState): string {
   const { makers, warn } = replyLine(t, view, version)

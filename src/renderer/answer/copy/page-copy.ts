@@ -41,7 +41,7 @@ function notesText(t: Translate, view: QuestionView, version: VersionState): str
   return blocks([...putRightLines(t, version), ...doubtLines(t, view, version)])
 }
 
-/** What has a button of its own in the reply: all of it, which needs no other, or a letter in it. */
+/** What has a copy button of its own: a letter in the reply, or all of the reply, which then needs no other button. */
 export function copiedInPlace(view: QuestionView, version: VersionState): 'all' | 'letter' | null {
   const blocks = readMarkdown(replyText(view, version))
   const types = blocks.map(({ token }) => token.type)
@@ -86,7 +86,7 @@ export function unreadText(t: Translate, view: QuestionView, version: VersionSta
   return pages.length === 0 ? '' : blocks([t('chat.source.userUrlsUnread'), pages.join('\n')])
 }
 
-/** Of the pages that bear the reply out or that the text cites, these with their numbers. */
+/** The pages that the text cites, with their numbers, and those that bear the reply out. */
 function addresses(
   t: Translate,
   view: QuestionView,
@@ -106,7 +106,7 @@ function addresses(
     .join('\n')
 }
 
-/** Whoever reads its number in a remark learns that only a seat may have seen the page. */
+/** A source that was not read, and why. If a remark cites its number, only a seat may have seen the page. */
 export function unreadSource(t: Translate, record: SourceRecord): string {
   return `${citeText(record.sourceId)} <${citedAddress(record)}> (${fetchStatusText(t, record)})`
 }

@@ -21,7 +21,7 @@ export function scrollWithinStream(target: Element, smooth: boolean): boolean {
   return true
 }
 
-/** Where what has just opened below the element would be out of sight, the element moves up. */
+/** Moves the element up if what has just opened below it would be out of sight. */
 export function showBelow(element: Element): void {
   const stream = element.closest('.chat-stream')
   if (stream === null || distanceTo(element, stream) < stream.clientHeight / 2) return

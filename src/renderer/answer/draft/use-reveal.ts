@@ -94,7 +94,7 @@ function openingReveal(version: VersionState, target: StreamTarget | undefined, 
   }
 }
 
-/** What was written of a text before it takes the place of another is shown at once, as if the reader came to it. */
+/** When a text takes the place of another, what it has by then is shown at once, as if the reader had just come. */
 function retargeted(reveal: DraftReveal, { text, shown, live }: DraftReveal): DraftReveal {
   if (text === reveal.text) return reveal
   const aligned = alignReveal(reveal, text)

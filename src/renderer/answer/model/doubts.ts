@@ -38,7 +38,7 @@ export function doubtsOf(t: Translate, view: QuestionView, version: VersionState
   ]
 }
 
-/** That a page was not opened which the user named says too that the web was off. */
+/** If a page that the user named was not opened, the line about that page tells already that the web was off. */
 function webLimits(t: Translate, view: QuestionView, version: VersionState): string[] {
   const n = closedUserPages(view, version).length
   if (n > 0) return [t('chat.reply.notOpened', { n })]

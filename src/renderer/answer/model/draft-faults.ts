@@ -22,14 +22,14 @@ import { draftOf, isBeingDecided } from './verdict'
 /** How the draft stands, and what to do now. */
 export type Told = { readonly label: string; readonly news: string }
 
-/** Whose draft stood there first. By the time that its reader writes on, they may have another one in mind. */
+/** The seat whose draft the user read first. `readFrom` names the last one, below which they wrote on. */
 export function firstDraftSlot(version: VersionState): SeatSlot | undefined {
   const { readFrom, initial } = version
   const isCut = readFrom !== undefined && initial[readFrom] === undefined
   return isCut ? readFrom : firstInSight(version)
 }
 
-/** Whether there was a second draft: of a deep question another one is read until the answer is made of both. */
+/** Whether a second draft has taken the place of the first, as it can in a deep question until the answer is made of both. */
 export function hadSecondDraft(view: QuestionView, version: VersionState): boolean {
   const { snapshot, checked } = version
   const isDecided = checked !== null && !isBeingDecided(view, version)
@@ -37,8 +37,8 @@ export function hadSecondDraft(view: QuestionView, version: VersionState): boole
 }
 
 /**
- * Above a draft that still stands there, as soon as one AI knows better. It is quoted, since the other one may refute it. Of a
- * second draft first what has to be done about the first.
+ * What stands above a draft as soon as one AI knows better. That AI is quoted, since the other AI may refute it. Above a
+ * second draft, the user is first told what to do about the first one.
  */
 export function faultsSoFar(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
   const quoted = (draft: 'this' | 'first' | 'either', slot: SeatSlot | undefined) =>
@@ -51,12 +51,15 @@ export function faultsSoFar(t: Translate, view: QuestionView, version: VersionSt
   return [...(isOfFirst ? quoted('first', first) : []), ...quoted('this', read)]
 }
 
-/** For those who have had the draft before them: until the application closes, nobody else has acted on it. */
+/**
+ * What stands above the text that has taken the place of a draft. Only a user who has had the draft in view can have acted on
+ * it, and the window knows that until the application closes.
+ */
 export function faultsAbove(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
   const slot = firstDraftSlot(version)
   if (slot === undefined) return []
   if (![slot, ...draftsTold(view, version)].some((each) => hasSeenDraft(view, version, each))) return []
-  // What stood there before somebody wrote on has not been refuted by that.
+  // The user's next message refutes nothing: what stood above the draft stays while an AI is still asked.
   if (isBeingAsked(view, version, slot, version.closedAs === 'superseded'))
     return faultsSoFar(t, view, version)
   const drafts = draftsTold(view, version)
@@ -67,7 +70,7 @@ export function faultsAbove(t: Translate, view: QuestionView, version: VersionSt
   ]
 }
 
-/** Of which that speaks: whoever writes a deep answer speaks of both. */
+/** The drafts whose mistakes the user is told. The writer of a deep answer speaks of both drafts. */
 export function draftsTold(view: QuestionView, version: VersionState): readonly SeatSlot[] {
   const [first, second] = draftsInMind(version)
   // Where only a warning was wrong, nobody needs to see the draft again.
@@ -82,8 +85,9 @@ export const faultsOfSeat = {
 } as const satisfies Record<SeatSlot, unknown>
 
 /**
- * For whoever has written on. A finished answer says itself what is held against it. `isAwaited`: the user was there before all
- * was said of the draft, so that what nobody has begun to ask is about to be asked.
+ * What stands below the user's next message, if they wrote on while they read a draft.
+ * `isAwaited`: when the message was first drawn, more was still to come about the draft. So a call that has not begun is
+ * about to begin.
  */
 export function faultsBelow(
   t: Translate,
@@ -102,24 +106,25 @@ export function faultsBelow(
   ]
 }
 
-/** Whether its author is still being asked about what somebody who has acted on the draft would have to be told. */
+/** Whether an AI is still being asked about a change of the draft that has a warning (`news`) for the user. */
 export function isNewsAwaited(view: QuestionView, version: VersionState, isAwaited: boolean): boolean {
   const [first] = draftsInMind(version)
   if (first === undefined || !allChanges(version, first).some(({ news }) => news)) return false
   return isBeingAsked(view, version, first, isAwaited)
 }
 
+// A finished answer says itself what is held against it.
 const faultsOfBoth = once((version) =>
   draftsInMind(version).map((slot) => faultsOf(version, slot, !version.committed)),
 )
 
-/** Whoever writes on below a second draft may still follow the first one. */
+/** A user who writes on below a second draft may still follow the first one. */
 function draftsInMind(version: VersionState): readonly SeatSlot[] {
   const drafts = [firstDraftSlot(version), version.readFrom]
   return [...new Set(drafts.flatMap((slot) => slot ?? []))]
 }
 
-/** Until the one AI has spoken, or can't any more, a draft may be right in what the other one calls wrong. */
+/** Whether a check or a judge is still at work on the draft. Until then it may be right in what one AI calls wrong. */
 function isBeingAsked(
   view: QuestionView,
   version: VersionState,
@@ -154,7 +159,7 @@ function faultsOf(
 
 const STANDINGS = ['wrong', 'doubtful', 'disputed'] as const satisfies DraftFault['standing'][]
 
-/** `draft`: what it is called, of those that the user has in mind. */
+/** `draft`: which of the drafts that the user has read is meant. */
 function inWords(
   t: Translate,
   view: QuestionView,
@@ -167,7 +172,7 @@ function inWords(
   )
 }
 
-/** Of the warnings that the user has seen, and may have followed. Where there were several, the wrong one is quoted. */
+/** The wrong warnings that the user has seen, and may have followed. If there were others too, the wrong one is quoted. */
 function refutedInWords(t: Translate, view: QuestionView, version: VersionState, slot: SeatSlot): Told[] {
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   const isOnly = allChanges(version, slot).filter(({ news }) => news).length === 1

@@ -19,11 +19,11 @@ const BEFORE_MAX = 100
 
 type DraftProposals = {
   readonly lines: readonly string[]
-  /** The other seat would not only add to the draft, and its author would keep the words that go. */
+  /** The other seat would take out words that the draft's author would keep. */
   readonly differ: boolean
 }
 
-/** What both would put right alike is told once, as the other seat's. */
+/** A change that both seats want is told once, as the other seat's. */
 export function draftProposals(
   t: Translate,
   view: QuestionView,
@@ -34,7 +34,7 @@ export function draftProposals(
   const [own, others] = [edits.filter(({ isOwn }) => isOwn), edits.filter(({ isOwn }) => !isOwn)]
   const alike = others.filter((edit) => edit.isByBoth || own.some((each) => areAlike(each, edit)))
   const further = own.filter((edit) => !others.some((each) => areAlike(each, edit)))
-  // Else the author would seem to keep the old words that stand in the same sentence.
+  // The author's sentences also have the changes that both want. Else the author would seem to keep those old words.
   const byAuthor = bySentence([...further, ...alike]).filter((sentence) =>
     sentence.edits.some(({ isOwn }) => isOwn),
   )
@@ -50,7 +50,7 @@ export function draftProposals(
   }
 }
 
-/** The one may take more of the sentence into its change than the other. */
+/** Whether both changes turn a sentence into the same new one. One of them may replace more of its words than the other. */
 function areAlike(one: ShownEdit, other: ShownEdit): boolean {
   const sentenceWith = (words: 'passage' | 'text', { around = ['', ''], ...edit }: ShownEdit) =>
     around.join(edit[words])
@@ -63,7 +63,7 @@ function proposalLine(t: Translate, reviewer: string, sentence: EditedSentence):
   const [edit, another] = sentence.edits
   if (edit === undefined) return []
   const { kind, ...words } = changeInWords(edit)
-  // With one change alone, the other seat would seem to say what the next one replaces.
+  // Several changes of a sentence are told at once: one alone would seem to keep the words that the next one replaces.
   return another !== undefined || kind === 'wouldWrite'
     ? t('chat.reply.wouldSay', { reviewer, text: changedWords(sentence, BEFORE_MAX) })
     : t(`chat.reply.${kind}`, { reviewer, ...words })

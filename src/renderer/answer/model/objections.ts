@@ -19,7 +19,7 @@ import { correctionNotes, objection } from '../bodies/row-notes'
 import { withCites } from './put-right'
 import { seatProduct } from './seats'
 
-/** Each point but what the reply's author agreed to. A reason that is said already is not said again. */
+/** Each point but the changes that the author has accepted into its reply. A reason that was said is not said again. */
 export function pointLines(
   t: Translate,
   view: QuestionView,
@@ -73,8 +73,8 @@ function claimText(
 type Speakers = { readonly author: string; readonly reviewer: string }
 
 /**
- * How to settle it, then the reasons of both, each on a line that begins with its author's name: neither can speak for the
- * other.
+ * First how to settle it, then the reasons of both AIs. Each stands on a line that begins with the AI's own name, so that
+ * neither can speak for the other.
  */
 function changeText(
   t: Translate,
@@ -95,7 +95,7 @@ function changeText(
   }
   const lines = [word?.settle ?? '', ...views()]
   const paragraph = lines.filter((line) => !['', author, reviewer].includes(line)).join('\n')
-  // That the author disagrees is told where both versions stand.
+  // If all that is left to tell is that the author disagrees, the reply does so already, where both versions stand.
   return paragraph === authorsReply(t, author, word, () => false) ? [] : [paragraph]
 }
 

@@ -75,15 +75,15 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
   const points = heldPoints(view, version)
   const open = points.filter(({ isOpen }) => isOpen)
-  // What both would change and has no place in the text is no dispute, but the text is no better for it.
+  // The author agrees to such a change, but it has no place in the text. That is no dispute, yet the text keeps the mistake.
   const isUnplaced = (point: Point) =>
     point.kind === 'change' && isBesideText(point) && point.edit.isOwn !== true
   const n = open.length || points.filter(isUnplaced).length
   if (n > 0) {
-    // Where the other check is missing, nobody was asked.
+    // Where the other check is missing, the author was not asked, so its silence tells nothing.
     const isHeard =
       version.checked === null || open.some((point) => point.kind !== 'change' || hasSpoken(point.edit))
-    // Where an author would correct itself, it is the other one that stands by the old words.
+    // `point.slot` stands by the old words. Where the reply's author would correct itself, that is the other seat.
     const isByBoth = open.some((point) => isWordedByBoth(point) || point.slot !== slot)
     const isOnBeginning = (point: Point) =>
       point.kind === 'rival' || (point.kind === 'change' && isInBeginning(version, slot, point.edit))
@@ -100,14 +100,14 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     return by === slot && essential && kind !== 'assumption' && isUnjudged
   })
   const isCorrected = edits.some(({ kind, isOwn }) => kind === 'corrected' && !isOwn)
-  // Of some of its words only one AI and a page have spoken, or its author knows better and has not changed them.
+  // Some words were changed on the word of one AI and a page, or stand there though their author would correct them.
   const isUnheard = edits.some((edit) => (IN_TEXT.has(edit.kind) ? !hasSpoken(edit) : edit.isOwn))
   const key = isUnheard ? 'partly' : isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
   const text = t(`chat.reply.${key}`, { owner, reviewer })
   return { text: toldReversals(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }
 }
 
-/** Whether the text has the one version in the place of the other, or the other reply is told too. */
+/** Whether words of both seats are read: those of a change stand in the text, or the other reply is told too. */
 function isWordedByBoth(point: Point): boolean {
   return (point.kind === 'rival' && !point.couldHarm) || (point.kind === 'change' && bringsItsWords(point))
 }
@@ -132,7 +132,7 @@ function deepMakers(t: Translate, view: QuestionView, version: VersionState, ans
   return { text: t('chat.reply.reservations', { owner, reviewer, n }), warn: true }
 }
 
-/** For whoever was reading the other seat's answer while this one was checked. Later it would tell nobody anything. */
+/** Tells a user who has read the other seat's draft that this reply was chosen over it. To others that would say nothing. */
 function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
   const isChoice = version.snapshot.outputScope.kind === 'choice'
   if (organisedAnswer(version.answer) || isChoice) return null

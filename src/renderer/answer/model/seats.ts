@@ -10,7 +10,7 @@ import { landedSlots, phasesOf } from '../../selectors/version'
 import { modelDisplayName } from '../../state/catalog/model-names'
 import { modelOf, seatName } from '../../texts/labels/seat-names'
 
-/** What a text was written as. Its name is that of the model which wrote it, not of whoever sits there now. */
+/** What a seat wrote a text as. The text goes by the name of the model that wrote it, which may have left the seat since. */
 type Role = 'answer' | 'check' | 'organize' | 'review'
 
 const PHASES: Readonly<Record<Role, readonly SeatPhase[]>> = Object.freeze({
@@ -73,7 +73,7 @@ function writerOf(
   )?.identity
 }
 
-/** Who sat there during a version that a later one saw switched; undefined where the seat is still the same. */
+/** Who had the seat during this version, if it was switched in a later one. Undefined if the seat is still the same. */
 function seatedUntilSwitch(
   { seatSwitches = [] }: QuestionView,
   { snapshot }: VersionState,

@@ -141,7 +141,7 @@ function keepNumbers({ tokens }: StateCore): void {
   }
 }
 
-/** The sign before the words is left to whoever draws or copies them. */
+/** Takes away the sign before the words. The window and the copied text each set one of their own. */
 function findDoubts({ tokens }: StateCore): void {
   for (const [place, paragraph] of tokens.entries()) {
     const text = paragraph.type === 'paragraph_open' ? tokens[place + 1]?.children?.[0] : undefined

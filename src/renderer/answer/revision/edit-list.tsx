@@ -81,7 +81,7 @@ function Change({ kind, passage: written, text: proposed }: ShownEdit) {
   )
 }
 
-/** Why the one would change it, what the other one says where it does not agree, and the words that prove it. */
+/** The proposer's reason, the judge's answer unless the text shows that it agrees, and the words that prove the change. */
 function notesOn(
   t: Translate,
   view: QuestionView,

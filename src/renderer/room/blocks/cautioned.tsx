@@ -1,4 +1,4 @@
-/** A reply below what its reader has to know first: that it may still change, and what is wrong with a draft that they have read. */
+/** A reply, below what the user has to know first: that it may still change, and what is wrong in a draft that they read. */
 import { type ReactNode, useRef } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -36,7 +36,7 @@ export function Cautioned({ view, version, isDraft, onCite, children }: Props) {
       {faults.length > 0 && (
         <DraftFaults view={view} version={version} faults={faults} drafts={drafts} onCite={onCite} />
       )}
-      {/* Whoever has to act now must not wait, but for what another draft says. */}
+      {/* A user who has to act on this draft's mistakes now is not asked to wait. */}
       {isDraft && (faults.length === 0 || isOfOther) && (
         <p className="draft-sign" lang={lang}>
           {t('chat.reply.isDraft')}

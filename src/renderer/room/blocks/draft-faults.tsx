@@ -1,4 +1,4 @@
-/** Tells whoever has acted on a draft what to do now, above that draft or the text that has taken its place. */
+/** Tells a user who has acted on a draft what to do now. Stands above that draft, or above the text in its place. */
 import { useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -19,7 +19,7 @@ type Props = {
   readonly view: QuestionView
   readonly version: VersionState
   readonly faults: readonly Told[]
-  /** Those of which that speaks, but for one that stands there anyway. */
+  /** The drafts that are called wrong, without one that stands below anyway. */
   readonly drafts: readonly SeatSlot[]
   readonly onCite: ShowSource
 }

@@ -53,7 +53,7 @@ function Finding({ view, version, reviewer, target, finding }: FindingProps) {
   )
 }
 
-/** What was held against a first answer as a whole is settled once another text, and an approved one, stands in its place. */
+/** An objection to a first answer as a whole is settled once an approved text has taken the place of that answer. */
 function isSettled(version: VersionState, { targetClaimId }: CheckFinding): boolean {
   if (settledClaims(version).has(targetClaimId)) return true
   if (checkedById(version).has(targetClaimId)) return false

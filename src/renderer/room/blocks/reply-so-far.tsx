@@ -42,7 +42,7 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   if (isHeldBack || shown?.kind === 'choicePending') {
     return <p className="note">{t('chat.tpl.choicePending')}</p>
   }
-  // Where the other seat gave none, more is told below the question's last version.
+  // Where the other seat gave no answer, the question's last version says so itself, further down.
   const isAlone = version === currentVersion(view) && stageOf(view, version) === 'oneSeat'
   const isLeft = !live && shown !== null && snapshot.tier !== 'single' && !isAlone
   const copy = !live && shown !== null && <CopyReply {...of} />

@@ -1,4 +1,4 @@
-/** What somebody is told of a draft, each time behind a label that says how it stands. */
+/** What the user is told of a draft, each time behind a label that says how the draft stands. */
 import type { Told } from '../../answer/model/draft-faults'
 import { closeGaps } from '../../answer/prose/blocks'
 import { inline, type RenderCite } from '../../answer/prose/inline'
@@ -6,7 +6,7 @@ import { inOrder } from '../../controls/in-order'
 
 type Props = {
   readonly told: readonly Told[]
-  /** They may have to act on it. */
+  /** The user may have to act on it. */
   readonly isGrave: boolean
   readonly renderCite?: RenderCite
 }

@@ -81,7 +81,7 @@ export function ChatComposer(props: ComposerProps) {
     send()
   }
 
-  /** Whoever has clicked a button here types on. It may also go away by its click, and take the focus with it. */
+  /** After a click on a button here the user types on. The button may also vanish with it, and take the focus along. */
   function backToField(): void {
     field.current?.focus()
   }
@@ -90,7 +90,7 @@ export function ChatComposer(props: ComposerProps) {
     <div
       className="composer"
       data-state={state}
-      // Whoever removes files by keyboard goes on to the next one: in the field another Enter would send.
+      // When a file is removed by keyboard, the focus goes to the next one: in the field another Enter would send.
       data-focus-home=".material button, textarea:enabled, [data-state='closed'] .button--primary"
     >
       <MaterialList
@@ -159,7 +159,7 @@ function isSearching(): boolean {
   return document.activeElement instanceof HTMLInputElement
 }
 
-/** Whoever opens questions by keyboard stays in the list. */
+/** A user who opens questions by keyboard stays in the list. */
 function hasClicked(): boolean {
   return document.activeElement?.matches('button:not(:focus-visible)') ?? false
 }

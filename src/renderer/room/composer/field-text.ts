@@ -47,7 +47,7 @@ export function useFieldText(ref: RefObject<HTMLTextAreaElement | null>, text: S
 function renew(field: HTMLTextAreaElement, text: string): void {
   const hasFocus = document.activeElement === field
   const { parentNode, nextSibling } = field
-  // Whoever is correcting what stays goes on at that place.
+  // The caret stays where the user is correcting the text that is left.
   if (field.value.endsWith(text)) field.setRangeText('', 0, field.value.length - text.length, 'preserve')
   // React hears only of texts that differ from the one set here, and setting the same one leaves the caret alone.
   field.value = text

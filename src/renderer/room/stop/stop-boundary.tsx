@@ -36,7 +36,7 @@ export function ChatStopBoundary({ current, onCite, ...stopped }: StopBoundaryPr
   const { view, version, stage } = stopped
   // There is no recommendation to read yet.
   const isHeldBack = shownVerdict(view, version)?.kind === 'choicePending'
-  // One seat's alone is the reply above, and an organised answer has them in its detail.
+  // If only one seat has answered, its answer is the reply above. An organised answer has the originals in its detail.
   const hasOriginals =
     (stage === 'stopped' || isHeldBack) && version.synthesis === null && landedSlots(version).length > 0
   const reply = <ReplySoFar view={view} version={version} live={false} onCite={onCite} />

@@ -89,7 +89,7 @@ function isUnorganised({ view: { failure }, version }: StoppedVersion): boolean 
   return failure?.reason === 'both_failed' && version.checked !== null
 }
 
-/** The seat to switch: the one by which alone the run failed, or the organiser's. */
+/** The seat to switch: the organiser's if nobody could make one reply, else the only seat that failed. */
 function failedSeat(stopped: StoppedVersion): SeatSlot | undefined {
   const { view, version, stage } = stopped
   const { failure } = view

@@ -38,8 +38,8 @@ export function topOf(message: Element): number {
 }
 
 /**
- * What has grown above a text that somebody reads pushes up what stands before it, and not the text down. Only a short text
- * makes way where its message would leave the view. Of what was out of view the browser takes care.
+ * Keeps a text in place when the element above it has grown: what stands before it moves up. Only a short text moves down, if
+ * its message would leave the view otherwise. Of what was out of view the browser takes care.
  */
 export function growUpwards(element: Element, by: number): void {
   const stream = element.closest('.chat-stream')

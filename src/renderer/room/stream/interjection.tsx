@@ -39,8 +39,9 @@ export function Interjection({ view, version, index }: TurnProps) {
 }
 
 /**
- * Where the line about the messages stands. Whatever comes above a text that is being read pushes it about, so only
- * an answer from before replies stood alone has the line there. The card keeps it with the work, later in the detail.
+ * Where the line about the messages stands. Above the answer it would push a text about that is being read. So it stands
+ * there only if the answer was not read, or is an older one whose reply does not stand alone. The card keeps the line with
+ * the work, and later in the detail.
  */
 export function placeOfOutcome(
   view: QuestionView,

@@ -1,7 +1,7 @@
 /** Draws its content once it comes near the view, and keeps it from then on: a long conversation opens fast. */
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 
-/** In heights of the stream. Whoever scrolls on finds the content in place. */
+/** In heights of the stream. A user who scrolls on finds the content in place. */
 const MARGIN = '150%'
 
 type Props = {

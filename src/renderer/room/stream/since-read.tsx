@@ -1,4 +1,4 @@
-/** Below a message that came while the answer before it was a draft: what has become of what was read there. */
+/** Tells what has become of a draft, below the message that the user sent while they read it. */
 import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -47,8 +47,8 @@ type LineProps = {
 }
 
 /**
- * What may still come has its place from the start on, and keeps it, so that the answer below stays where it is read. Where
- * nothing came of it, the place is gone when the question is next opened.
+ * If more may still be told, the line has its place from the start on, and keeps it, so that the answer below does not move.
+ * If nothing came, the place is gone when the question is next opened.
  */
 function Line({ view, version, place }: LineProps) {
   const draft = version.initial[version.readFrom ?? 'A']
@@ -109,7 +109,7 @@ function Line({ view, version, place }: LineProps) {
   )
 }
 
-/** Whoever has scrolled up from the message, by more than its line, reads what stands before it: that stays in place by itself. */
+/** Whether the user has scrolled up by more than the line, to the text before the message. That stays in place by itself. */
 function isReadBefore(line: Element, height: number): boolean {
   const [stream, answer] = [line.closest('.chat-stream'), line.closest('.said')?.previousElementSibling]
   if (!stream || !answer) return false

@@ -60,9 +60,9 @@ export function StreamArea({ question, single, hasBegun, ...rest }: StreamAreaPr
 }
 
 /**
- * At start the newest question opens, or a new one when there is none. Whoever has begun to ask before the list came
- * is left alone: the rest of their words would go to the old question. While questions are missing from the list, its
- * first one may be old.
+ * At start the newest question opens, or a new one when there is none. Nothing opens
+ * - if the user has begun to ask before the list came: the rest of their words would go to the old question
+ * - while questions are missing from the list: its first one may be old.
  */
 function useFirstChoice(
   { loaded, failed, indexing, incomplete, items }: ChatListState,

@@ -1,4 +1,4 @@
-/** Keeps with what the user writes whose draft they were reading when they began. The answer may be finished before they send it. */
+/** Keeps whose draft the user was reading when they began to write: the answer may be finished before they send. */
 import { useEffect, useEffectEvent } from 'react'
 import type { QuestionView } from '../../../shared/question/view'
 import { draftReadAt } from '../../../shared/rules/dispute'

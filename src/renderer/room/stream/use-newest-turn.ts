@@ -14,7 +14,7 @@ const FILLED_SHARE = 0.25
 type Sent = {
   /** Names the last of the newest messages. Null while it is held back: it comes to the top once its turn begins. */
   readonly messageId: string | undefined | null
-  /** Names the one that waits below what is being written. Whoever has scrolled since it came is left in peace. */
+  /** Names the message that waits below what is being written. A user who has scrolled since it came is left in peace. */
   readonly waitingId: string | undefined
 }
 

@@ -42,7 +42,7 @@ export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
     if (!moveGround(stream, stream.scrollTop)) last.current = { place, isUp: false }
     else if (Math.abs(moved) > 1) {
       last.current = { place, isUp: moved > 0 }
-      // Whoever has gone to the waiting message itself wants to see its answer.
+      // A user who has scrolled to the waiting message itself wants to see its answer.
       const end = newest?.parentElement?.lastElementChild?.getBoundingClientRect()
       const isAtEnd = end !== undefined && end.top < stream.getBoundingClientRect().bottom
       if (isAtEnd) scrolledSince.delete(stream)

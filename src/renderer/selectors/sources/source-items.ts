@@ -134,7 +134,7 @@ function correctionQuote({ answer }: VersionState, sourceId: string): SourceItem
   return quote ? { status: 'verbatim', text: quote.text } : null
 }
 
-/** What stands for a change that the reply does not have, or an earlier one has: no claim need quote that page. */
+/** The quote behind a change that the reply does not have, or only an earlier reply has. No claim need quote that page. */
 function changeQuote({ versions }: QuestionView, sourceId: string): SourceItem['quote'] {
   const quotes = versions.flatMap(({ crossChecks }) =>
     SEAT_SLOTS.flatMap((slot) => crossChecks[slot] ?? [])
@@ -163,7 +163,7 @@ function leadingQuote(
   return { status: row.status, text: texts?.[place]?.text ?? null }
 }
 
-/** Whether the doubt is the first judgement of a seat that has given it up since. */
+/** Whether the seat that doubted the claim has given up its doubt since. */
 export function isTakenBack(
   version: VersionState,
   { claimId, judgement }: Pick<SourceSupport, 'claimId' | 'judgement'>,

@@ -71,7 +71,7 @@ export function CredentialField({ provider, hint, present, onStatus }: Credentia
     void change(store, 'saveFailed', 'statusRefreshFailed')
   }
 
-  /** Whoever has mistyped a new key means that one, not the stored one. */
+  /** A user who has mistyped a new key wants to clear that one, not the stored one. */
   function clear(): void {
     const input = inputRef.current
     if (input !== null && input.value !== '') {

@@ -1,6 +1,6 @@
 /**
- * Each push is a whole new view. The parts that did not change stay the very objects that they were, so that whoever
- * shows them can see so at once: a long conversation would otherwise be compared again by each of its cards.
+ * Each push is a whole new view. The parts that did not change stay the very objects that they were, so that the card which
+ * shows them can tell at once. Else each card of a long conversation would compare all of it again.
  */
 import { sameData } from '../../../shared/basics/same-data'
 import type { QuestionView } from '../../../shared/question/view'

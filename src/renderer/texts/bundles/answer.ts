@@ -37,10 +37,10 @@ export const ANSWER_TEXTS = {
       either: ['A draft may be wrong, says {{reviewer}}:', '{{reviewer}} 认为有一份草稿可能有误：'],
       quoted: ['“{{news}}”', '「{{news}}」'],
     },
-    /** For those who have followed one that its author has taken back. */
+    /** For a user who has followed a warning that its author has taken back. */
     warning: {
       only: ["{{reviewer}}'s warning was wrong.", '{{reviewer}} 刚才的提醒有误。'],
-      /** Where there was another one, which may be right. */
+      /** Where there was another warning, which may be right. */
       quoted: [
         "{{reviewer}}'s warning was wrong: “{{warning}}”",
         '{{reviewer}} 刚才的这条提醒有误：「{{warning}}」',

@@ -36,7 +36,7 @@ export const SIDEBAR_TEXTS = {
     },
   },
   language: {
-    // Whoever steers by voice says what stands on the button, so its name holds that.
+    // A user who steers by voice says what stands on the button, so the button's name holds that.
     toggle: ['Switch language', '切换语言：EN'],
     short: ['中', 'EN'],
     saveFailed: [

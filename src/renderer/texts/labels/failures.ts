@@ -111,7 +111,7 @@ export function failureCauseText(
 
 function causeKey(cause: SeatFailureCause, code: string) {
   if (cause === 'quota' && /^http_\d+_billing$/.test(code)) return 'causeNoCredit'
-  // Whoever answers with a status was reached.
+  // A vendor that answers with a status was reached.
   if (cause === 'unreachable' && /^http_\d+$/.test(code)) return 'causeVendorTrouble'
   return ownValue(CAUSE_AND_CODE_KEYS, `${cause} ${code}`) ?? CAUSE_KEYS[cause]
 }

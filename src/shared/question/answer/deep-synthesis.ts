@@ -46,8 +46,8 @@ export type DeepSynthesis = {
   readonly modelProvidedLinks: readonly string[]
   readonly summary?: Summary
   /**
-   * What somebody is told first who has done what a draft says; null where nobody needs to be. Absent where the writer did
-   * not say: then the checks do.
+   * A warning: what a user is told first who has done what a draft says. Null where nobody needs to be told. Absent where the
+   * writer did not say: then the warnings of the checks count.
    */
   readonly news?: string | null
   readonly usedClaimIds: readonly string[]
@@ -86,7 +86,7 @@ export type DeepAnswer = {
   readonly decisionConditions: DecisionConditions | null
   readonly approval: { readonly reviewer: SeatSlot; readonly textHash: string } | null
   readonly reservations: readonly string[]
-  /** What the organiser says to those of the reservations that it does not share, each as it stands there. */
+  /** The organiser's answers to the reservations that it does not share. Each repeats its reservation word for word. */
   readonly kept?: readonly KeptObjection[]
   readonly review: 'approved' | 'open_items' | 'missing'
   readonly revisions: number

@@ -55,6 +55,6 @@ export type QuickAnswer = {
   readonly summary?: Summary
   /** Whose it is: one seat, or both in the order of the points. */
   readonly summaryFrom?: readonly SeatSlot[]
-  /** What became of each change that the other seat proposed for it. */
+  /** What became of each change that was proposed for it, by the other seat or by its own author. */
   readonly summaryEdits?: readonly ShownEdit[]
 }

@@ -22,7 +22,7 @@ export type Surface = {
   attach(): void
   /** Takes every key away from the page until the returned function is called. */
   takeKeys(onKeyDown: (event: KeyboardEvent) => void): () => void
-  /** Hands a key event to whoever takes the keys now; false when it is the page's. */
+  /** Hands a key event to the newest function that takes the keys; false if there is none, and the key is the page's. */
   offerKey(event: Event): boolean
   /** Opens a dialog over everything before it; the returned function closes and removes it. */
   openDialog(dialog: HTMLDialogElement, onReturn: () => void, onCancel: () => void): () => void

@@ -23,8 +23,8 @@ const POLL_MS = 1_000
 export function holdSingleInstance(userData: string, env: Environment, onLaunch: () => void): boolean {
   const folder = join(userData, FOLDER)
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  // Whoever can write here can raise our window, so that is this user alone; the folder may have come with
-  // another mode from a copy of the user's data.
+  // A notice here raises our window, so only this user may write one. The folder may have come with another mode from
+  // a copy of the user's data.
   chmodSync(folder, 0o700)
 
   // A notice that lies here before this process holds the lock was meant for an earlier run, which may have crashed.

@@ -58,7 +58,7 @@ function NotAdopted({ decision }: { readonly decision: StatementDecision }) {
   return <Notice>{[withoutDirectionMarks(text), ...cites, why].join(' ')}</Notice>
 }
 
-/** Never links: whoever followed one would carry out what it holds. */
+/** Never links: an address may hold words of the user's, and a click would carry them out. */
 function NotOpened({ view, version }: VersionProps) {
   const { t } = useTranslation()
   const pages = notOpenedPages(version, view)

@@ -1,4 +1,4 @@
-/** The conclusion of an answer that does not stand alone, with what became of the one that was read before it. */
+/** The conclusion of an answer that does not stand alone, with what became of the draft that was read before it. */
 import type { Summary } from '../../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'

@@ -19,7 +19,7 @@ type Props = {
 export function TypedFirst({ view, version, onCite, children }: Props) {
   const [finished, setFinished] = useState(false)
   const reveal = revealOf(revealKey(view.questionId, version.snapshot.questionVersion))
-  // What still grew would push a message that was sent since down.
+  // A draft that still grew would push down the message that the user has sent since.
   const isFollowed = view.snapshot.additions.length > version.snapshot.additions.length
   if (finished || isFollowed || !reveal?.live || backlogOf(reveal) <= 0) return children
   const draft = draftOf(view, version)

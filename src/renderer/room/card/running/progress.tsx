@@ -24,7 +24,7 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 export function Progress({ view, version, stage }: Props & { readonly stage: AnswerStage }) {
   const { t } = useTranslation()
   const { current, total } = progressOf(stage, version.snapshot.tier, runningPhase(view, version))
-  // For whoever acts on the draft before its author has spoken.
+  // The proposed changes are told before they are judged, since the user may act on the draft at once.
   const isAwaited = isBeingDecided(view, version) && unheardSeats(version).length > 0
   const draft = isAwaited ? draftOf(view, version) : null
   const proposals = draft && draftProposals(t, view, version, draft.slot)
@@ -64,7 +64,7 @@ function standingText(
   const [awaited, other] = unheard
   if (isBeingDecided(view, version) && awaited !== undefined) {
     if (other !== undefined && differ) return t('chat.run.secondThoughts')
-    // A seat may only be asked about what the other one would put right in its own reply.
+    // All that a seat has to judge may be the other seat's corrections of its own reply.
     const suggested = unheard.map((slot) => changesByOther(version, slot))
     const areSuggested = suggested.every((edits) => edits.length > 0)
     const areAdditions = areSuggested && suggested.flat().every((edit) => differenceOf(edit).gone === '')

@@ -1,4 +1,4 @@
-/** All that the seats have done up to now, for whoever wants to look: folded, since the reply is what is read. */
+/** All that the seats have done up to now. It is folded, since the reply is what is read. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { ChatRawAnswers } from '../../../answer/conclusion/raw-answers'

@@ -1,4 +1,4 @@
-/** What the two seats changed in the reply, and what the other one would change, with the old words and its reason. */
+/** What the two seats changed in the reply, and what each of them would still change, with the old words and the reasons. */
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'

@@ -1,4 +1,4 @@
-/** What the organiser changed in the conclusion that the user had been reading; nothing where it is another one. */
+/** What the organiser changed in the conclusion that the user had been reading; nothing where the answer has a new one. */
 import type { Summary } from '../../../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'

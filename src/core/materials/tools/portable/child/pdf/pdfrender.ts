@@ -12,7 +12,7 @@ import { type RenderSize, renderSizes } from './page-sizes'
 import { PdfDocument, startPdfium } from './pdfium'
 import { offerSystemFont } from './system-font'
 
-/** The pages' texts share this many characters, which keeps the report under the cap of whoever reads it. */
+/** The pages' texts share this many characters, which keeps the report under the cap of the process that reads it. */
 const REPORT_TEXT_CHARS = 100_000
 
 export async function pdfrender(args: string[]): Promise<RasterOutput> {
