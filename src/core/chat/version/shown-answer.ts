@@ -24,9 +24,9 @@ import {
   leadingReplies,
   type Point,
   pointsHeld,
-  refutedWarnings,
   settlingOf,
   sinceRead,
+  withdrawnWarnings,
 } from '../../../shared/rules/dispute'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
@@ -63,7 +63,7 @@ function newsLines(version: VersionState): ShownLine[] {
   return [
     ...(news === '' ? [] : [{ text: `To whoever had followed a draft: ${said(version, news)}` }]),
     ...[...drafts].flatMap((slot) =>
-      refutedWarnings(version, slot).map((refuted) => ({
+      withdrawnWarnings(version, slot).map((refuted) => ({
         text: `To whoever had followed the wrong warning "${said(version, refuted.warning)}": ${said(version, refuted.news)}`,
       })),
     ),

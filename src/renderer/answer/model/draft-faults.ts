@@ -9,8 +9,8 @@ import {
   type DraftFault,
   faultsOfDraft,
   hasSpoken,
-  refutedWarnings,
   seatsToHear,
+  withdrawnWarnings,
 } from '../../../shared/rules/dispute'
 import { firstInSight } from '../../../shared/rules/what-was-read'
 import { once, phasesOf } from '../../selectors/version'
@@ -177,7 +177,7 @@ function refutedInWords(t: Translate, view: QuestionView, version: VersionState,
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   const isOnly = allChanges(version, slot).filter(({ news }) => news).length === 1
   const seen = revealOf(revealKey(view.questionId, version.snapshot.questionVersion))?.warnings ?? []
-  return refutedWarnings(version, slot)
+  return withdrawnWarnings(version, slot)
     .filter(({ warning }) => seen.includes(warning))
     .map(({ warning, news }) => ({
       label: t(`chat.draft.warning.${isOnly ? 'only' : 'quoted'}`, { reviewer, warning }),

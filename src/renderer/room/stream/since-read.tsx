@@ -2,7 +2,7 @@
 import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { areAllHeard, sinceRead } from '../../../shared/rules/dispute'
+import { hasEveryChangeAWord, sinceRead } from '../../../shared/rules/dispute'
 import { isToBeChecked, lacksCheck } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
 import { faultsBelow, isNewsAwaited, type Told } from '../../answer/model/draft-faults'
@@ -53,7 +53,7 @@ type LineProps = {
 function Line({ view, version, place }: LineProps) {
   const draft = version.initial[version.readFrom ?? 'A']
   const { t, lang } = useTranslationOf(draft?.conclusion ?? '')
-  const isAwaited = version.checked === null || !areAllHeard(version)
+  const isAwaited = version.checked === null || !hasEveryChangeAWord(version)
   const isBeingHeard = phasesOf(view, version).some(
     ({ phase, endedAt }) => phase === 'source_confirm' && endedAt === null,
   )

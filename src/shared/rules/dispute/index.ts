@@ -14,8 +14,8 @@ export { settlingOf } from './reply/safe-either-way'
 export { otherDecision } from './changes/beginnings'
 export {
   allChanges,
-  areAllHeard,
   changesByOther,
+  hasEveryChangeAWord,
   hasSpoken,
   isInBeginning,
   objectionsTo,
@@ -26,7 +26,7 @@ export { seatsToHear, unheardSeats } from './reply/judges'
 
 // What is told beside the reply:
 
-export { type DraftFault, faultsOfDraft, refutedWarnings } from './notes/draft-faults'
+export { type DraftFault, faultsOfDraft, withdrawnWarnings } from './notes/draft-faults'
 export {
   bringsItsWords,
   type ChangePoint,

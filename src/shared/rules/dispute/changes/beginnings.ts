@@ -19,7 +19,8 @@ export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
 
 /**
  * Whether this reply begins with a view that both AIs hold by now, though neither wrote it at first. A wrote "6 months", B
- * wrote "2", and now A accepts B's change to "3". So B has given up how its own reply begins, and that one doesn't say 3.
+ * wrote "2", and now A accepts B's change to "3". Asked
+ * about its own 2, B does not defend it.
  */
 export const beginsWithJointView = remembered((version, slot): boolean => {
   const other = otherSlot(slot)
@@ -53,7 +54,7 @@ export function otherDecision(version: VersionState, reviewer: SeatSlot): string
 
 /**
  * Whether this author has come round to the other reply:
- * - It agreed to turn its own reply round, or only the other reply begins with the view that both hold by now.
+ * - It agreed to turn its own reply round, or the other reply begins with the view that both hold by now.
  * - Or neither reply turns the other one round, and it accepted in its own first sentence what it had called wrong.
  */
 export function givesWay(version: VersionState, slot: SeatSlot): boolean {

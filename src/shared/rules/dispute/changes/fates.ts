@@ -8,12 +8,14 @@ import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { changeSameWords, givenUpBy } from './own-words'
-import { areAllHeard, hasSpoken, proposedBy } from './proposed'
+import { hasEveryChangeAWord, hasSpoken, proposedBy } from './proposed'
 import { remembered } from './remembered'
 
 /**
- * - `agreed`: the judge says that the new words are right, and the proposer still holds them.
- * - `takenBack`: the judge does not, and the proposer has given the new words up.
+ * - `agreed`: the judge says that the new words are right, and the proposer still holds them. Or the judge could not be
+ *   asked, and a page proves them.
+ * - `takenBack`: the judge does not, and the proposer has given the new words up. If the judge accepts them, only a page for
+ *   its old words has that effect.
  * - `refused`: all others, and every change until both AIs have answered. So are both changes where the AIs swap their
  *   versions.
  */
@@ -28,7 +30,7 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 /** Of all that this AI proposes for the two replies. */
 export const fatesOf = remembered((version, proposer): readonly (readonly [AnswerEdit, Fate])[] => {
   const edits = proposedBy(version, proposer)
-  if (!areAllHeard(version)) return edits.map((edit) => [edit, 'refused'])
+  if (!hasEveryChangeAWord(version)) return edits.map((edit) => [edit, 'refused'])
   const [agreed, rivals] = [agreedOf(version, proposer), agreedOf(version, otherSlot(proposer))]
   const isGivenUp = givenUpBy(version, proposer, rivals)
   const isDisproved = givenUpBy(version, proposer, rivals.filter(isLocated))

@@ -13,3 +13,8 @@ export function isCareful({ word }: Pick<AnswerEdit, 'word'>): boolean {
 export function areBothHarmful({ isRisky, word }: Pick<AnswerEdit, 'isRisky' | 'word'>): boolean {
   return word?.isTextRisky === true && (word.isRisky === true || isRisky === true)
 }
+
+/** Only the new words could do harm. They are told nowhere but in the detail, or they would talk the user out of the old ones. */
+export function isOnlyNewHarmful(edit: Pick<AnswerEdit, 'isRisky' | 'word'>): boolean {
+  return edit.word?.isTextRisky === true && !areBothHarmful(edit)
+}

@@ -560,6 +560,16 @@ it('where each AI forgets a mistake that both know, a line tells of the one that
   expect(lead).toContain('Claude: 100 €. I know it so.')
 })
 
+it('no line tells of a mistake where only the words that are held to be right could do harm', async () => {
+  const edit = { passage: '2 pills', text: '4 pills', claimIds: B1, ownPassage: '2 pills' }
+  const run = correctedQuestion(
+    { says: 'Take at most 2 pills.', edits: [{ ...edit, word: 'passage', risky: 'text' }] },
+    { says: 'You may take 2 pills.' },
+  )
+  await run.engine.run()
+  expect(leadingReplies(run.version)[0]?.summary.lead).toBe('Take at most 2 pills.')
+})
+
 const HELPS = { passage: 'Two payments help then', claimIds: A1 }
 const UNLESS = { ...HELPS, text: 'Two payments help then, unless you have made five in a row' }
 

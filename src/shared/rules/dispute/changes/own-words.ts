@@ -17,12 +17,12 @@ import { textsOf } from '../../summaries'
 import { changesByOther, writtenSummary } from './proposed'
 
 /**
- * Tells whether the proposer has given up what it would write in the other reply, now that it has accepted these changes of
- * the other AI's in its own.
+ * Tells whether the proposer has given up what it would write in the other reply. `against` are the changes of its own reply
+ * that count against that: those that it has accepted or is not sure of, or that a page proves.
  */
-export function givenUpBy(version: VersionState, proposer: SeatSlot, accepted: readonly AnswerEdit[]) {
+export function givenUpBy(version: VersionState, proposer: SeatSlot, against: readonly AnswerEdit[]) {
   // An AI that lets something be added has not given up its own words.
-  const made = accepted.filter((edit) => !edit.isOwn && differenceOf(edit).gone !== '')
+  const made = against.filter((edit) => !edit.isOwn && differenceOf(edit).gone !== '')
   if (made.length === 0) return () => false
   const [before, after] = [timesWith(version, proposer, []), timesWith(version, proposer, made)]
   const upheld = new Set(
@@ -45,6 +45,7 @@ export function givenUpBy(version: VersionState, proposer: SeatSlot, accepted: r
     // A change may say several things, of which the proposer still holds one.
     return (telling.length > 0 ? telling : clauses).every((clause) => {
       const { gone, fresh } = differenceOf(clause)
+      // A proposer that only wants words taken out has no new ones to give up.
       if (fresh === '') return false
       const said = [clause.text, fresh].find((words) => before(words) > 0)
       // Its own reply says the same, or did so. The words may stay there for another matter.
@@ -108,8 +109,8 @@ function timesWith(version: VersionState, slot: SeatSlot, made: readonly AnswerE
 function withDenials(text: string): string {
   return text
     .replace(/n['’]t\b/g, 'nxt')
-    .replace(/\b(\w+nxt|not|never|nicht|keine?) (?=\p{L})/giu, '$1 x')
-    .replace(/([不没])\p{Script=Han}/gu, '$1x')
+    .replace(/\b(\w+nxt|cannot|not?|never|nicht|keine?[mnrs]?) (?=\p{L})/giu, '$1 x')
+    .replace(/([不没]\p{Script=Han})(?=\p{Script=Han})/gu, '$1x')
 }
 
 const FIGURES = new RegExp(FIGURE, 'gu')
@@ -119,8 +120,13 @@ const FIGURES = new RegExp(FIGURE, 'gu')
  */
 function countOtherwise(one: string, other: string): boolean {
   const [counted, alsoCounted] = [one, other].map((words) => words.replace(FIGURES, '0'))
-  const [digits, others] = [one, other].map((words) => words.replace(/[.,:]00?(?!\p{N})|\P{N}/gu, ''))
-  return counted === alsoCounted && digits !== others
+  const [figures, others] = [one, other].map((words) =>
+    words
+      .replace(/[.,:]00?(?!\p{N})|[.,](?=\p{N}{3}(?!\p{N}))/gu, '')
+      .replace(/,(?=\p{N})/gu, '.')
+      .replace(/[^\p{N}.]|\.(?!\p{N})/gu, ''),
+  )
+  return counted === alsoCounted && figures !== others
 }
 
 /** Whether both change the same words of the same reply. */

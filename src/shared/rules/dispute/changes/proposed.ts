@@ -73,8 +73,8 @@ export function awaitsJudge(version: VersionState, judge: SeatSlot): boolean {
   return proposedBy(version, otherSlot(judge)).some(({ word }) => word === undefined)
 }
 
-/** Whether nobody is left to speak of any change. */
-export function areAllHeard(version: VersionState): boolean {
+/** Whether each change has its judge's word, be it the empty one of a judge that did not answer in time. */
+export function hasEveryChangeAWord(version: VersionState): boolean {
   return !SEAT_SLOTS.some((slot) => awaitsJudge(version, slot))
 }
 

@@ -5,7 +5,10 @@ import type { Change } from '../../../markdown/placing'
 import { withoutReferences } from '../../claim-ids'
 
 /** What a text speaks of: its figures with what they count, its words, and each three Chinese characters. */
-const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{3}))|\p{L}{3,}`, 'gu')
+const TERM = new RegExp(
+  String.raw`${FIGURE}\s*(?:\p{Script=Han}|\p{L}*)|(?=(\p{Script=Han}{3}))|\p{L}{3,}`,
+  'gu',
+)
 /** Short words, as "when", "nicht" or "every", often stand in two texts by chance. */
 const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
 

@@ -35,10 +35,12 @@ export function reversalsOf(version: VersionState): Reversal[] {
           .map((objection) => ({ slot, objection, edit })),
       ),
   )
-  return reversals.filter(
-    ({ objection, edit }, place) =>
-      reversals.findIndex((each) => each.objection === objection || each.edit === edit) === place,
-  )
+  const told: Reversal[] = []
+  for (const next of reversals) {
+    const isTold = told.some(({ objection, edit }) => objection === next.objection || edit === next.edit)
+    if (!isTold) told.push(next)
+  }
+  return told
 }
 
 /** The claims of this author that it has not upheld itself, though the other AI has taken back what it held against them. */

@@ -6,7 +6,7 @@ import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { fatesOf } from './fates'
 import { areBothHarmful } from './harm'
 import { groupedByMatter, type InMatter } from './matters'
-import { areAllHeard } from './proposed'
+import { hasEveryChangeAWord } from './proposed'
 
 export type JudgedEdit = AnswerEdit & InMatter & { readonly isAgreed: boolean }
 
@@ -16,7 +16,7 @@ export type JudgedEdit = AnswerEdit & InMatter & { readonly isAgreed: boolean }
  * - what the author would correct itself and the other AI refused, unless the old words could harm somebody
  */
 export function upheldEdits(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
-  const isDecided = areAllHeard(version)
+  const isDecided = hasEveryChangeAWord(version)
   return [otherSlot(slot), slot].flatMap((proposer) =>
     groupedProposals(version, proposer).flatMap(({ fate, ...edit }) => {
       const { isOwn = false, word } = edit
@@ -30,7 +30,7 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
 
 /** All that the proposer would change in either reply, by matter. */
 function groupedProposals(version: VersionState, proposer: SeatSlot) {
-  const isDecided = areAllHeard(version)
+  const isDecided = hasEveryChangeAWord(version)
   const judged = fatesOf(version, proposer).map(([edit, fate]) => {
     if (edit.word === undefined) return { ...edit, fate }
     // Two AIs that have swapped their versions are told as what they are: not sure.

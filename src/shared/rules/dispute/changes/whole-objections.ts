@@ -47,11 +47,11 @@ export function aboutWhole(
 /** Whether the other AI still calls this reply wrong, or without a basis. */
 export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
   if (!isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')) return false
-  if (hasComeToAccept(version, slot)) return false
+  if (isAcceptedByOther(version, slot)) return false
   return (
     changesAboutWhole(version, slot).length === 0 ||
     isSaidByRefused(version, slot) ||
-    keepsOtherBeginning(version, slot)
+    otherKeepsItsBeginning(version, slot)
   )
 }
 
@@ -59,7 +59,7 @@ export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
  * Whether the other AI no longer calls this reply wrong: it has come round to it, or taken back all that it would change
  * there.
  */
-export function hasComeToAccept(version: VersionState, slot: SeatSlot): boolean {
+export function isAcceptedByOther(version: VersionState, slot: SeatSlot): boolean {
   const [changes, takenBack] = [changesByOther(version, slot), editsThatAre('takenBack', version, slot)]
   const isAllTakenBack = changes.length > 0 && changes.every((edit) => takenBack.includes(edit))
   return isAllTakenBack || givesWay(version, otherSlot(slot))
@@ -72,7 +72,7 @@ export function isSaidByRefused(version: VersionState, slot: SeatSlot): boolean 
 }
 
 /** Whether the other AI keeps how its own reply begins, though this author would turn that round. */
-export function keepsOtherBeginning(version: VersionState, slot: SeatSlot): boolean {
+export function otherKeepsItsBeginning(version: VersionState, slot: SeatSlot): boolean {
   const refused = editsThatAre('refused', version, otherSlot(slot))
   return openingChanges(version, otherSlot(slot)).some((edit) => refused.includes(edit))
 }

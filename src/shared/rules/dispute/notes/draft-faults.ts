@@ -47,7 +47,8 @@ const NEWS_MAX = 400
 
 /** `withRead`: also tell of disputed words that still stand in the reply. A user who has written on no longer looks there. */
 export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boolean): readonly DraftFault[] {
-  // The writer of a deep answer has weighed all that the checks say of both drafts. Only a review makes that final.
+  // The writer of a deep answer has weighed all that the checks say of both drafts. If it says that nobody needs to be
+  // warned, that counts while the version runs, and then only if a review came and each of its objections was answered.
   const written = writtenAnswer(given)
   const isAnswered = written?.reservations.length === (written?.kept ?? []).length
   const isJudged = given.closedAs === null || (written?.review !== 'missing' && isAnswered)
@@ -70,7 +71,7 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
  * The reviewer's warnings of the draft that it has taken back, each with what a user has to know now who has followed it. A
  * warning that the reviewer stands by is not among them, though the draft's author refutes it: the author may err.
  */
-export function refutedWarnings(
+export function withdrawnWarnings(
   version: VersionState,
   slot: SeatSlot,
 ): readonly Readonly<Record<'warning' | 'news', string>>[] {
@@ -155,14 +156,14 @@ function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft
 /** What a finding of the other AI's check tells of the draft. */
 function faultFound(
   { version, slot, organised, isRead, settled }: Draft,
-  { targetClaimId: id, verdict, news: order }: CheckFinding,
+  { targetClaimId: id, verdict, news: warning }: CheckFinding,
   news: string | undefined,
   withRead: boolean,
 ): readonly DraftFault[] {
   const by = otherSlot(slot)
   const isOfWhole = id === version.conclusionChecks?.[slot]?.finding?.targetClaimId
   if (settled.get(id) === 'kept') return []
-  const isUnweighed = order !== undefined && !organised
+  const isUnweighed = warning !== undefined && !organised
   // The draft's author may err in calling the reviewer wrong, so the warning stays until the answer is written. A user who
   // has written on gets no answer that weighs the two drafts.
   const isRefuted = isContested(version.conclusionChecks?.[by]?.mark ?? 'agreed')

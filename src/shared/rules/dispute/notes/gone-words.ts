@@ -6,21 +6,10 @@ import { cutDown } from '../../../markdown/cut-down'
 import { LINE_MARK } from '../../../markdown/marks'
 import { endsInCode, shortened } from '../../../markdown/quoting'
 import type { ShownEdit } from '../../../question/checks'
-import { bySentence, type EditedSentence, newWords } from '../reply/edited-sentences'
+import { type EditedSentence, newWords } from '../reply/edited-sentences'
 
 /** A line in the window has two rows. */
 const BEFORE_MAX = 40
-
-/** The sentence in which a change stands, with all that is changed in it. */
-export function changedSentence(edit: ShownEdit, edits: readonly ShownEdit[]): string {
-  const sentenceOf = ({ around, passage }: ShownEdit) => around?.join(passage)
-  const inSentence = edits.filter(
-    (each) => each === edit || (edit.around && sentenceOf(each) === sentenceOf(edit)),
-  )
-  return bySentence(inSentence)
-    .map((sentence) => changedWords(sentence))
-    .join(' ')
-}
 
 /** The new words of the sentence, with those that are gone struck through. */
 export function changedWords(sentence: EditedSentence, before = BEFORE_MAX): string {

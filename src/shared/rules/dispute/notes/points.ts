@@ -11,7 +11,7 @@ import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-ans
 import { isContested, type SettledTargets } from '../../verdicts/check-verdicts'
 import { checkConclusion, markClaims } from '../../verdicts/claim-marks'
 import { otherDecision } from '../changes/beginnings'
-import { areBothHarmful } from '../changes/harm'
+import { areBothHarmful, isOnlyNewHarmful } from '../changes/harm'
 import { matterOf } from '../changes/matters'
 import { isInBeginning } from '../changes/proposed'
 import { touchesOn } from '../changes/remarks'
@@ -75,12 +75,11 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
   if (rival) {
     const isApart = (point: Point) =>
       !point.isOpen || (point.kind === 'change' && isFurtherRisk(version, point, rival.summary))
-    const isHarmfulToAuthor = changes.some(
-      ({ edit }) =>
-        edit.word?.isTextRisky === true && !areBothHarmful(edit) && isInBeginning(version, slot, edit),
+    const authorSeesHarm = changes.some(
+      ({ edit }) => isOnlyNewHarmful(edit) && isInBeginning(version, slot, edit),
     )
-    const isHarmfulToRival = hasRiskyBeginning(version, rival.slot) && !hasRiskyBeginning(version, slot)
-    const couldHarm = isHarmfulToAuthor || isHarmfulToRival
+    const rivalSeesHarm = hasRiskyBeginning(version, rival.slot) && !hasRiskyBeginning(version, slot)
+    const couldHarm = authorSeesHarm || rivalSeesHarm
     const opposite = { kind: 'rival', slot, isOpen: true, summary: rival.summary, couldHarm } as const
     return [opposite, ...[...onWhole, ...changes].filter(isApart)]
   }

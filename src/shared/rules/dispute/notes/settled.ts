@@ -25,9 +25,9 @@ import { claimsGivenUp } from '../changes/reversals'
 import { upheldEdits } from '../changes/upheld'
 import {
   changesAboutWhole,
-  hasComeToAccept,
+  isAcceptedByOther,
   isRefuted,
-  keepsOtherBeginning,
+  otherKeepsItsBeginning,
 } from '../changes/whole-objections'
 import { DIFFERING } from '../reply/edited-reply'
 import { unheardSeats } from '../reply/judges'
@@ -78,9 +78,9 @@ function settledInQuick(version: VersionState): SettledTargets {
   const claims = settledClaims(version, read)
   const wholes = SEAT_SLOTS.flatMap((slot) => {
     const target = version.conclusionChecks?.[slot]?.finding?.targetClaimId
-    // Both replies are read because neither author has given up what it holds against the other reply.
-    const end = rival && isRefuted(version, slot) ? null : endOfWhole(version, slot, claims)
     const isRead = read.some((reply) => reply.slot === slot)
+    // Both replies are read because neither author has given up what it holds against the other reply.
+    const end = rival && isRefuted(version, slot) ? null : endOfWhole(version, slot, claims, isRead)
     return target && end ? [[target, end === 'corrected' && !isRead ? 'dropped' : end] as const] : []
   })
   const settled = new Map([...claims, ...wholes])
@@ -122,7 +122,14 @@ function idsOf(findings: readonly CheckFinding[]): string[] {
   return findings.map(({ targetClaimId }) => targetClaimId)
 }
 
-/** The claims that are named by changes which were agreed to or taken back. */
+/**
+ * How the objections to single claims have ended, by what has become of the changes that name them. Each step overrules those
+ * before it: 1. A change was taken back: the claim that it would correct is `kept`, those that it rests on are `dropped`. 2.
+ * A change was accepted: the claims that it rests on are `kept`. 3. The claim that it corrects is `corrected`, or `dropped`
+ * if that reply is not read. What an author corrects itself is `amended`. 4. A `kept` claim that its own author did not
+ * uphold is `dropped`. 5. A claim without an end is `amended` if its author calls the same claim wrong in the other reply. 6.
+ * A claim that a refused change names is open again, since it may say two things.
+ */
 function settledClaims(version: VersionState, read: readonly SeatReply[]): SettledTargets {
   const settled = new Map<string, Settlement>()
   const settle = (ids: readonly string[], end: Settlement) => {
@@ -154,7 +161,6 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
       'kept',
     )
   }
-  // A claim that its own author agreed to change is not kept, though the other AI may have accepted it.
   for (const [ids, end] of changed) settle(ids, end)
   for (const id of SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot)))
     if (settled.get(id) === 'kept') settled.set(id, 'dropped')
@@ -162,7 +168,6 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     claimsLeftAlone(version, read).filter((id) => !settled.has(id)),
     'amended',
   )
-  // A claim that says two things may have been put right in one of them.
   for (const id of claimsOf(refused)) settled.delete(id)
   return settled
 }
@@ -235,13 +240,18 @@ function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit
 }
 
 /** How the other AI's objection to a whole answer has ended; null while it stands. */
-function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTargets): Settlement | null {
+function endOfWhole(
+  version: VersionState,
+  slot: SeatSlot,
+  settled: SettledTargets,
+  isRead = false,
+): Settlement | null {
   const isWrong = isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
   if (isWrong && givesWay(version, slot)) return 'corrected'
-  if (isWrong && hasComeToAccept(version, slot)) return 'kept'
-  if (isWrong && keepsOtherBeginning(version, slot)) return null
+  if (isWrong && isAcceptedByOther(version, slot)) return 'kept'
+  if (isWrong && otherKeepsItsBeginning(version, slot)) return null
   const changes = changesAboutWhole(version, slot)
-  const agreed = agreedEdits(version, slot)
+  const agreed = isRead ? editsThatAre('agreed', version, slot) : agreedEdits(version, slot)
   const takenBack = editsThatAre('takenBack', version, slot)
   const ends = [
     ...changes.map((edit) =>

@@ -5,7 +5,7 @@
 import type { VersionState } from '../../../question/version-state'
 import { deepSummary, organisedAnswer, unfinishedAnswer } from '../../deep-answer'
 import { summaryOf } from '../../summaries'
-import { areAllHeard } from '../changes/proposed'
+import { hasEveryChangeAWord } from '../changes/proposed'
 import { beginningOf } from '../reply/changes-in-words'
 import { bySentence } from '../reply/edited-sentences'
 import { leadingReplies } from '../reply/leading-reply'
@@ -28,7 +28,7 @@ export function sinceRead(version: VersionState): SinceRead | null {
   if (organised) return { now: [beginningOf(deepSummary(version, organised))], before }
 
   const [reply] = leadingReplies(version)
-  if (version.checked === null || !areAllHeard(version) || reply === undefined) return null
+  if (version.checked === null || !hasEveryChangeAWord(version) || reply === undefined) return null
   if (reply.slot !== readFrom) return { now: [beginningOf(reply.summary)], before }
   const edits = changePoints(reply, null)
     .filter(bringsItsWords)

@@ -33,6 +33,7 @@ export function placedEdits(judged: readonly JudgedEdit[], sheets: readonly Shee
   })
   const disputed = placed.flatMap(({ edit, places }): readonly PlacedEdit[] => {
     if (edit.isAgreed) return []
+    // Each place gets a change of its own, since places are told apart by that.
     const [first = null, ...further] = places
     return [{ edit, place: first }, ...further.map((place) => ({ edit: { ...edit }, place }))]
   })

@@ -4,7 +4,7 @@ import type { Changes } from '../../../markdown/changes'
 import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../../markdown/placing'
 import type { EditKind } from '../../../question/checks'
 import { withoutAddresses } from '../../../web-addresses'
-import { areBothHarmful } from '../changes/harm'
+import { isOnlyNewHarmful } from '../changes/harm'
 import { matterOf } from '../changes/matters'
 import type { JudgedEdit } from '../changes/upheld'
 
@@ -40,8 +40,9 @@ export type DisputedPlace = PlacedEdit & {
 }
 
 /**
- * Decides for each disputed place which version is read (`kind`). `edits` are all changes of the reply, `placed` the disputed
- * ones in the order in which they are read. Without the names of the AIs all of them are told below the reply.
+ * Decides for each disputed place which version is read (`kind`), and makes that change in the text. The first place of a
+ * matter decides for the later ones. `edits` are all changes of the reply, `placed` the disputed ones in the order in which
+ * they are read. Without the names of the AIs all of them are told below the reply.
  */
 export function disputedPlaces(
   edits: readonly JudgedEdit[],
@@ -50,7 +51,7 @@ export function disputedPlaces(
   isChinese: boolean,
   changes: Changes,
 ): readonly DisputedPlace[] {
-  /** Where the other AI's view of a matter is told. */
+  /** The first place of each matter in the text, whether or not a line tells of it. */
   const firsts = new Map<JudgedEdit, Placed>()
   /** Matters of which the old words are read in one place. Their further places keep the old words too. */
   const kept = new Set<JudgedEdit>()
@@ -83,7 +84,7 @@ export function disputedPlaces(
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
     // Here the old words are the careful ones. A line would only say them again, or talk the user out of them.
-    if (isTold || (isTextRisky && !areBothHarmful(matter))) return { ...disputed, kind: 'open', told: null }
+    if (isTold || isOnlyNewHarmful(matter)) return { ...disputed, kind: 'open', told: null }
     const isOwnStep = first && (isCareful || (!isTextRisky && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
   })

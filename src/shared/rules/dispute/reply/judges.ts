@@ -37,7 +37,7 @@ export function unheardSeats(version: VersionState): readonly SeatSlot[] {
 
 /**
  * The version as the window shows it while the answer is still being made, so that no text jumps.
- * - Quick: as if there were no checks yet, until their judges have answered.
+ * - Quick: as if there were no checks yet, if an AI has anything to judge.
  * - Deep: the draft that was read first stays first, unless it was refuted as a whole. The answer is made of both drafts
  *   anyway.
  */

@@ -6,7 +6,7 @@ import { plainWords, type Sheet, sheetOf } from '../../../markdown/sheet'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
-import { isCareful } from '../changes/harm'
+import { isCareful, isOnlyNewHarmful } from '../changes/harm'
 import { writtenSummary } from '../changes/proposed'
 import { remembered } from '../changes/remembered'
 import { type JudgedEdit, sharedButUncorrected, upheldEdits } from '../changes/upheld'
@@ -29,7 +29,10 @@ export function mistakesOnlyHere(version: VersionState, slot: SeatSlot): readonl
   })
 }
 
-/** The reply with all corrections that both AIs accept: how often words stand in it, and which mistakes are left. */
+/**
+ * The reply with all corrections that both AIs accept, and with the careful words of its disputes: how often words stand in
+ * it, and which mistakes are left.
+ */
 const agreedReply = remembered((version, slot) => {
   const sheets = textsOf(writtenSummary(version, slot)).map(sheetOf)
   const changes = new Changes()
@@ -96,7 +99,8 @@ export function linesOnStuckMistakes(
   sheets: readonly Sheet[],
 ): readonly DisputedPlace[] {
   return entered.flatMap(({ edit, place, kind }) => {
-    if (IN_TEXT.has(kind) || place === null || !isLeft(spansOf(sheets, edit.passage), entered)) return []
+    if (IN_TEXT.has(kind) || place === null || isOnlyNewHarmful(edit)) return []
+    if (!isLeft(spansOf(sheets, edit.passage), entered)) return []
     const places = placesFor(sheets, edit, true)
     return places.map((each) => ({ edit, place: each, matter: edit, kind: 'below', told: 'view' }) as const)
   })

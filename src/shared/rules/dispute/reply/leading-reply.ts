@@ -6,7 +6,7 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabula
 import { standsAsWritten } from '../../deep-answer'
 import { boldPointText, userNumbering, wholeReply, withUserNumbers } from '../../summaries'
 import { groupedByMatter, matterOf } from '../changes/matters'
-import { areAllHeard, hasSpoken, openingChanges } from '../changes/proposed'
+import { hasEveryChangeAWord, hasSpoken, openingChanges } from '../changes/proposed'
 import type { Speakers } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply, type ReadEdit } from './edited-reply'
 import { leavesLead, markOf, sayTheOpposite, slotsInOrder } from './order'
@@ -103,7 +103,7 @@ function storedReplies(version: VersionState): SeatReply[] {
 
 /** Nothing is decided before both AIs have spoken. */
 function slotsToRead(version: VersionState): SeatSlot[] {
-  const isOpen = areAllHeard(version) && sayTheOpposite(version) && !hasNewerViews(version)
+  const isOpen = hasEveryChangeAWord(version) && sayTheOpposite(version) && !hasNewerViews(version)
   return slotsInOrder(version).filter((slot, place) => place === 0 || (isOpen && !leavesLead(version, slot)))
 }
 

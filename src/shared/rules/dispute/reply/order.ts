@@ -12,8 +12,8 @@ import { editsThatAre, yieldsOn } from '../changes/fates'
 import { isCareful } from '../changes/harm'
 import {
   allChanges,
-  areAllHeard,
   changesByOther,
+  hasEveryChangeAWord,
   isInBeginning,
   openingChanges,
   proposedBy,
@@ -77,7 +77,7 @@ export function slotsInOrder(version: VersionState): SeatSlot[] {
  * other AI is right. If the replies say the opposite, any change of that sentence counts, else only one that turns it round.
  */
 export function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolean {
-  if (!areAllHeard(version)) return false
+  if (!hasEveryChangeAWord(version)) return false
   const opening = openingChanges(version, slot)
   const areOpposed = sayTheOpposite(version)
   return editsThatAre('refused', version, slot)
@@ -91,7 +91,7 @@ export function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolea
  */
 export function leavesLead(version: VersionState, slot: SeatSlot): boolean {
   if (givesWay(version, slot)) return true
-  return areAllHeard(version) && !isSure(version, slot) && isSure(version, otherSlot(slot))
+  return hasEveryChangeAWord(version) && !isSure(version, slot) && isSure(version, otherSlot(slot))
 }
 
 /** An author that was not heard has never said otherwise. */
@@ -106,7 +106,7 @@ function isSure(version: VersionState, slot: SeatSlot): boolean {
  */
 function preferredSlot(version: VersionState): SeatSlot | null {
   const areBothOpen = SEAT_SLOTS.every((slot) => allChanges(version, slot).length > 0)
-  if (areBothOpen && !areAllHeard(version)) return null
+  if (areBothOpen && !hasEveryChangeAWord(version)) return null
   const yields = (slot: SeatSlot) => version.crossChecks[slot]?.better === 'other'
   if (yields('A') === yields('B')) return null
   return yields('A') ? 'B' : 'A'

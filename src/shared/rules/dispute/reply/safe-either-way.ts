@@ -5,14 +5,14 @@ import type { VersionState } from '../../../question/version-state'
 import { otherSlot } from '../../../question/vocabulary'
 import { editsThatAre } from '../changes/fates'
 import { areBothHarmful } from '../changes/harm'
-import { areAllHeard, hasSpoken, writtenSummary } from '../changes/proposed'
+import { hasEveryChangeAWord, hasSpoken, writtenSummary } from '../changes/proposed'
 import { DIFFERING } from './edited-reply'
 import { leadingReplies } from './leading-reply'
 
 /** It is read before all else, so it speaks of what turns the reply round rather than of a step. */
 export function settlingOf(version: VersionState): string | null {
-  if (!areAllHeard(version)) return null
-  // The author of the opposite reply wrote it for its own. That one is heard where nobody asked the first.
+  if (!hasEveryChangeAWord(version)) return null
+  // If nobody has judged the disputes of the first reply, those of the opposite one count.
   const disputed = leadingReplies(version)
     .map(({ edits }) => edits.filter((edit) => DIFFERING.has(edit.kind) && hasSpoken(edit)))
     .find((edits) => edits.length > 0)
