@@ -26,11 +26,11 @@ export { seatsToHear, unheardSeats } from './reply/judges'
 
 // What is told beside the reply:
 
+export { canHarm } from './changes/harm'
 export { type DraftFault, faultsOfDraft, withdrawnWarnings } from './notes/draft-faults'
 export {
   bringsItsWords,
   type ChangePoint,
-  canHarm,
   changePoints,
   isBesideText,
   type Point,

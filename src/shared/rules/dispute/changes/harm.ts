@@ -1,6 +1,11 @@
 /** With which version of a disputed change somebody could come to harm. */
 import type { AnswerEdit } from '../../../question/checks'
 
+/** The judge says so of either version. */
+export function canHarm({ word }: Pick<AnswerEdit, 'word'>): boolean {
+  return word?.isRisky === true || word?.isTextRisky === true
+}
+
 /** The judge says so of the old words, and not of the new ones. */
 export function isCareful({ word }: Pick<AnswerEdit, 'word'>): boolean {
   return word?.isRisky === true && !word.isTextRisky

@@ -63,10 +63,13 @@ export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summa
   return answer === undefined ? { lead: '', points: [] } : summaryOf(answer)
 }
 
-/** How often words stand in the reply as its author wrote it. */
-export const timesWritten = remembered((version, slot) =>
-  timesIn(textsOf(writtenSummary(version, slot)).join('\n')),
-)
+/** The whole reply as its author wrote it. */
+export function writtenText(version: VersionState, slot: SeatSlot): string {
+  return textsOf(writtenSummary(version, slot)).join('\n')
+}
+
+/** How often words stand there. */
+export const timesWritten = remembered((version, slot) => timesIn(writtenText(version, slot)))
 
 /** Whether the judge has yet to speak of a change that the other AI proposes. */
 export function awaitsJudge(version: VersionState, judge: SeatSlot): boolean {

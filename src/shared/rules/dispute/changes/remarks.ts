@@ -2,6 +2,7 @@
 import { differenceOf } from '../../../markdown/difference'
 import { FIGURE } from '../../../markdown/figures'
 import type { Change } from '../../../markdown/placing'
+import type { CheckFinding } from '../../../question/checks'
 import { withoutReferences } from '../../claim-ids'
 
 /** What a text speaks of: its figures with what they count, its words, and each three Chinese characters. */
@@ -11,6 +12,11 @@ const TERM = new RegExp(
 )
 /** Short words, as "when", "nicht" or "every", often stand in two texts by chance. */
 const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
+
+/** What a finding says, and how it would have the words. */
+export function remarkOf({ checkableReason, proposedCorrection }: CheckFinding): string {
+  return [checkableReason, proposedCorrection].join('\n')
+}
 
 /**
  * Tells whether a change brings what the remark says into the reply: at least half of the remark's telling words that are new

@@ -3,12 +3,11 @@ import { differenceOf } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { textsOf } from '../../summaries'
 import { isContested } from '../../verdicts/check-verdicts'
 import { givesWay } from './beginnings'
 import { editsThatAre } from './fates'
-import { changesByOther, isInBeginning, openingChanges, writtenSummary } from './proposed'
-import { speaksOf } from './remarks'
+import { changesByOther, isInBeginning, openingChanges, writtenText } from './proposed'
+import { remarkOf, speaksOf } from './remarks'
 import { remembered } from './remembered'
 
 /** The other AI's changes of this reply that say the same as its remark. */
@@ -18,8 +17,7 @@ export function changesAbout(
   remark: string,
   changes = changesByOther(version, slot),
 ): readonly AnswerEdit[] {
-  const reply = textsOf(writtenSummary(version, slot)).join('\n')
-  return changes.filter(speaksOf(remark, reply))
+  return changes.filter(speaksOf(remark, writtenText(version, slot)))
 }
 
 /**
@@ -38,16 +36,19 @@ export function aboutWhole(
   changes: readonly AnswerEdit[],
 ): readonly AnswerEdit[] {
   const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
-  const remark = [finding?.checkableReason, finding?.proposedCorrection].join('\n')
-  const telling = changesAbout(version, slot, remark, changes)
+  const telling = changesAbout(version, slot, finding ? remarkOf(finding) : '', changes)
   if (telling.length > 0 || !isContested(mark)) return telling
   return changes.filter((edit) => differenceOf(edit).gone !== '' && isInBeginning(version, slot, edit))
 }
 
-/** Whether the other AI still calls this reply wrong, or without a basis. */
+/** Whether the other AI's check calls this reply wrong as a whole, or without a basis. It may have come to accept it since. */
+export function isCalledWrong({ conclusionChecks }: VersionState, slot: SeatSlot): boolean {
+  return isContested(conclusionChecks?.[slot]?.mark ?? 'agreed')
+}
+
+/** Whether the other AI still does so. */
 export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
-  if (!isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')) return false
-  if (isAcceptedByOther(version, slot)) return false
+  if (!isCalledWrong(version, slot) || isAcceptedByOther(version, slot)) return false
   return (
     changesAboutWhole(version, slot).length === 0 ||
     isSaidByRefused(version, slot) ||

@@ -17,13 +17,12 @@ import {
   textClaimIds,
   writtenAnswer,
 } from '../../deep-answer'
-import { textsOf } from '../../summaries'
 import { isContested, refutes } from '../../verdicts/check-verdicts'
 import { editsThatAre } from '../changes/fates'
 import { isCareful } from '../changes/harm'
-import { allChanges, hasSpoken, isInBeginning, ownCorrections, writtenSummary } from '../changes/proposed'
+import { allChanges, hasSpoken, isInBeginning, ownCorrections, writtenText } from '../changes/proposed'
 import { sharedButUncorrected } from '../changes/upheld'
-import { aboutWhole } from '../changes/whole-objections'
+import { aboutWhole, isCalledWrong } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edited-reply'
 import { asInView } from '../reply/judges'
 import { leadingReplies } from '../reply/leading-reply'
@@ -142,7 +141,7 @@ function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft
     if (!isOpen(edit)) return faultOf(news, 'wrong', by)
     return isHeeded(edit) ? faultOf(news, isRead && kind !== 'careful' ? 'disputed' : 'doubtful', by) : []
   }
-  const text = textsOf(writtenSummary(version, slot)).join('\n')
+  const text = writtenText(version, slot)
   const placeOf = (edit: ShownEdit) =>
     text.indexOf((edit.slot === slot ? edit.passage : edit.ownPassage) ?? '')
   return [
@@ -166,8 +165,7 @@ function faultFound(
   const isUnweighed = warning !== undefined && !organised
   // The draft's author may err in calling the reviewer wrong, so the warning stays until the answer is written. A user who
   // has written on gets no answer that weighs the two drafts.
-  const isRefuted = isContested(version.conclusionChecks?.[by]?.mark ?? 'agreed')
-  if (isUnweighed && isRefuted && version.readFrom !== undefined) return []
+  if (isUnweighed && isCalledWrong(version, by) && version.readFrom !== undefined) return []
   // What a deep answer leaves out need not have been wrong. Its writer names the claims that it has corrected.
   const corrected = organised && correctedClaimIds(organised)
   const isPutRight =

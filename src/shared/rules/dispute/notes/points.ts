@@ -11,10 +11,10 @@ import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-ans
 import { isContested, type SettledTargets } from '../../verdicts/check-verdicts'
 import { checkConclusion, markClaims } from '../../verdicts/claim-marks'
 import { otherDecision } from '../changes/beginnings'
-import { areBothHarmful, isOnlyNewHarmful } from '../changes/harm'
+import { areBothHarmful, canHarm, isOnlyNewHarmful } from '../changes/harm'
 import { matterOf } from '../changes/matters'
 import { isInBeginning } from '../changes/proposed'
-import { touchesOn } from '../changes/remarks'
+import { remarkOf, touchesOn } from '../changes/remarks'
 import { changesAbout, isSaidByRefused } from '../changes/whole-objections'
 import { IN_TEXT } from '../reply/agreed-changes'
 import { beginningOf } from '../reply/changes-in-words'
@@ -104,11 +104,6 @@ function isFurtherRisk(
   return canHarm(edit) && ![edit, ...consequences].some(isTold)
 }
 
-/** Whether somebody could come to harm by either version. */
-export function canHarm({ word }: Pick<ShownEdit, 'word'>): boolean {
-  return word?.isRisky === true || word?.isTextRisky === true
-}
-
 /**
  * A version that has ended before both checks were in, reduced to the reply that is read and the check of it. Null if one of
  * them is missing, or if the version still runs.
@@ -162,8 +157,7 @@ export function pointsBelow(points: readonly Point[]): readonly Point[] {
 }
 
 function isOnSame({ finding }: Extract<Point, { kind: 'whole' }>, other: Point): boolean {
-  const remark = [finding.checkableReason, finding.proposedCorrection].join('\n')
-  return other.kind === 'change' && touchesOn(remark, other.edit)
+  return other.kind === 'change' && touchesOn(remarkOf(finding), other.edit)
 }
 
 function isToldInText({ kind, around }: ShownEdit): boolean {

@@ -9,7 +9,6 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabula
 import { claimById } from '../../claim-ids'
 import { isFact } from '../../claim-nature'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-answer'
-import { textsOf } from '../../summaries'
 import {
   allFindings,
   isContested,
@@ -19,13 +18,14 @@ import {
 } from '../../verdicts/check-verdicts'
 import { givesWay, otherDecision } from '../changes/beginnings'
 import { editsThatAre } from '../changes/fates'
-import { changesByOther, hasSpoken, writtenSummary } from '../changes/proposed'
+import { changesByOther, hasSpoken, writtenText } from '../changes/proposed'
 import { speaksOf } from '../changes/remarks'
 import { claimsGivenUp } from '../changes/reversals'
 import { upheldEdits } from '../changes/upheld'
 import {
   changesAboutWhole,
   isAcceptedByOther,
+  isCalledWrong,
   isRefuted,
   otherKeepsItsBeginning,
 } from '../changes/whole-objections'
@@ -209,8 +209,8 @@ function acceptedBy(version: VersionState, edit: AnswerEdit): readonly string[] 
   return ownClaimsOf([edit]).filter((id) => {
     const { owner, mark, finding } = version.checked?.find(({ claim }) => claim.claimId === id) ?? {}
     if (!owner || !finding || mark !== 'conditional') return true
-    const reply = textsOf(writtenSummary(version, owner)).join('\n')
-    return speaksOf(finding.proposedCorrection ?? finding.checkableReason, reply)(undone)
+    const remark = finding.proposedCorrection ?? finding.checkableReason
+    return speaksOf(remark, writtenText(version, owner))(undone)
   })
 }
 
@@ -246,7 +246,7 @@ function endOfWhole(
   settled: SettledTargets,
   isRead = false,
 ): Settlement | null {
-  const isWrong = isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
+  const isWrong = isCalledWrong(version, slot)
   if (isWrong && givesWay(version, slot)) return 'corrected'
   if (isWrong && isAcceptedByOther(version, slot)) return 'kept'
   if (isWrong && otherKeepsItsBeginning(version, slot)) return null
