@@ -12,9 +12,9 @@ import { reversalsOf } from './reversals'
 import { upheldEdits } from './upheld'
 
 /** Whether the author agreed to turn its own reply round, from its first word on. */
-export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
-  const agreed = editsThatAre('agreed', version, slot)
-  return openingChanges(version, slot).some((edit) => agreed.includes(edit))
+export function turnsOwnReply(version: VersionState, author: SeatSlot): boolean {
+  const agreed = editsThatAre('agreed', version, author)
+  return openingChanges(version, author).some((edit) => agreed.includes(edit))
 }
 
 /**
@@ -57,11 +57,13 @@ export function otherDecision(version: VersionState, reviewer: SeatSlot): string
  * - It agreed to turn its own reply round, or the other reply begins with the view that both hold by now.
  * - Or neither reply turns the other one round, and it accepted in its own first sentence what it had called wrong.
  */
-export function givesWay(version: VersionState, slot: SeatSlot): boolean {
-  if (turnsOwnReply(version, slot) || beginsWithJointView(version, otherSlot(slot))) return true
-  const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))] as const
-  const takenBack = editsThatAre('takenBack', version, otherSlot(slot))
+export function givesWay(version: VersionState, author: SeatSlot): boolean {
+  if (turnsOwnReply(version, author) || beginsWithJointView(version, otherSlot(author))) return true
+  const [own, others] = [openingChanges(version, author), openingChanges(version, otherSlot(author))] as const
+  const takenBack = editsThatAre('takenBack', version, otherSlot(author))
   const keepsOpening = own.length > 0 || others.some((edit) => !takenBack.includes(edit))
   if (keepsOpening) return false
-  return reversalsOf(version).some((each) => each.slot === slot && isInBeginning(version, slot, each.edit))
+  return reversalsOf(version).some(
+    (each) => each.slot === author && isInBeginning(version, author, each.edit),
+  )
 }

@@ -13,11 +13,11 @@ import { remembered } from './remembered'
 /** The other AI's changes of this reply that say the same as its remark. */
 export function changesAbout(
   version: VersionState,
-  slot: SeatSlot,
+  author: SeatSlot,
   remark: string,
-  changes = changesByOther(version, slot),
+  changes = changesByOther(version, author),
 ): readonly AnswerEdit[] {
-  return changes.filter(speaksOf(remark, writtenText(version, slot)))
+  return changes.filter(speaksOf(remark, writtenText(version, author)))
 }
 
 /**
@@ -32,27 +32,27 @@ export const changesAboutWhole = remembered((version, slot) =>
 /** The same among these changes of the reply. */
 export function aboutWhole(
   version: VersionState,
-  slot: SeatSlot,
+  author: SeatSlot,
   changes: readonly AnswerEdit[],
 ): readonly AnswerEdit[] {
-  const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
-  const telling = changesAbout(version, slot, finding ? remarkOf(finding) : '', changes)
+  const { mark = 'agreed', finding } = version.conclusionChecks?.[author] ?? {}
+  const telling = changesAbout(version, author, finding ? remarkOf(finding) : '', changes)
   if (telling.length > 0 || !isContested(mark)) return telling
-  return changes.filter((edit) => differenceOf(edit).gone !== '' && isInBeginning(version, slot, edit))
+  return changes.filter((edit) => differenceOf(edit).gone !== '' && isInBeginning(version, author, edit))
 }
 
 /** Whether the other AI's check calls this reply wrong as a whole, or without a basis. It may have come to accept it since. */
-export function isCalledWrong({ conclusionChecks }: VersionState, slot: SeatSlot): boolean {
-  return isContested(conclusionChecks?.[slot]?.mark ?? 'agreed')
+export function isCalledWrong({ conclusionChecks }: VersionState, author: SeatSlot): boolean {
+  return isContested(conclusionChecks?.[author]?.mark ?? 'agreed')
 }
 
 /** Whether the other AI still does so. */
-export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
-  if (!isCalledWrong(version, slot) || isAcceptedByOther(version, slot)) return false
+export function isRefuted(version: VersionState, author: SeatSlot): boolean {
+  if (!isCalledWrong(version, author) || isAcceptedByOther(version, author)) return false
   return (
-    changesAboutWhole(version, slot).length === 0 ||
-    isSaidByRefused(version, slot) ||
-    otherKeepsItsBeginning(version, slot)
+    changesAboutWhole(version, author).length === 0 ||
+    isSaidByRefused(version, author) ||
+    otherKeepsItsBeginning(version, author)
   )
 }
 
@@ -60,20 +60,20 @@ export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
  * Whether the other AI no longer calls this reply wrong: it has come round to it, or taken back all that it would change
  * there.
  */
-export function isAcceptedByOther(version: VersionState, slot: SeatSlot): boolean {
-  const [changes, takenBack] = [changesByOther(version, slot), editsThatAre('takenBack', version, slot)]
+export function isAcceptedByOther(version: VersionState, author: SeatSlot): boolean {
+  const [changes, takenBack] = [changesByOther(version, author), editsThatAre('takenBack', version, author)]
   const isAllTakenBack = changes.length > 0 && changes.every((edit) => takenBack.includes(edit))
-  return isAllTakenBack || givesWay(version, otherSlot(slot))
+  return isAllTakenBack || givesWay(version, otherSlot(author))
 }
 
 /** Whether a change that makes the same objection was refused. It is then told as a change. */
-export function isSaidByRefused(version: VersionState, slot: SeatSlot): boolean {
-  const refused = editsThatAre('refused', version, slot)
-  return changesAboutWhole(version, slot).some((edit) => refused.includes(edit))
+export function isSaidByRefused(version: VersionState, author: SeatSlot): boolean {
+  const refused = editsThatAre('refused', version, author)
+  return changesAboutWhole(version, author).some((edit) => refused.includes(edit))
 }
 
 /** Whether the other AI keeps how its own reply begins, though this author would turn that round. */
-export function otherKeepsItsBeginning(version: VersionState, slot: SeatSlot): boolean {
-  const refused = editsThatAre('refused', version, otherSlot(slot))
-  return openingChanges(version, otherSlot(slot)).some((edit) => refused.includes(edit))
+export function otherKeepsItsBeginning(version: VersionState, author: SeatSlot): boolean {
+  const refused = editsThatAre('refused', version, otherSlot(author))
+  return openingChanges(version, otherSlot(author)).some((edit) => refused.includes(edit))
 }

@@ -76,28 +76,28 @@ export function slotsInOrder(version: VersionState): SeatSlot[] {
  * Whether only the old first sentence could do harm: its author keeps it, but says itself that it would be dangerous if the
  * other AI is right. If the replies say the opposite, any change of that sentence counts, else only one that turns it round.
  */
-export function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolean {
+export function hasRiskyBeginning(version: VersionState, author: SeatSlot): boolean {
   if (!hasEveryChangeAWord(version)) return false
-  const opening = openingChanges(version, slot)
+  const opening = openingChanges(version, author)
   const areOpposed = sayTheOpposite(version)
-  return editsThatAre('refused', version, slot)
+  return editsThatAre('refused', version, author)
     .filter(isCareful)
-    .some((edit) => opening.includes(edit) || (areOpposed && isInBeginning(version, slot, edit)))
+    .some((edit) => opening.includes(edit) || (areOpposed && isInBeginning(version, author, edit)))
 }
 
 /**
  * Whether this author has come round to the other reply, or is not sure how its own one should begin while the other author
  * is.
  */
-export function leavesLead(version: VersionState, slot: SeatSlot): boolean {
-  if (givesWay(version, slot)) return true
-  return hasEveryChangeAWord(version) && !isSure(version, slot) && isSure(version, otherSlot(slot))
+export function leavesLead(version: VersionState, author: SeatSlot): boolean {
+  if (givesWay(version, author)) return true
+  return hasEveryChangeAWord(version) && !isSure(version, author) && isSure(version, otherSlot(author))
 }
 
 /** An author that was not heard has never said otherwise. */
-function isSure(version: VersionState, slot: SeatSlot): boolean {
-  const edits = proposedBy(version, otherSlot(slot))
-  return !openingChanges(version, slot).some((edit) => yieldsOn(edit, edits))
+function isSure(version: VersionState, author: SeatSlot): boolean {
+  const edits = proposedBy(version, otherSlot(author))
+  return !openingChanges(version, author).some((edit) => yieldsOn(edit, edits))
 }
 
 /**
@@ -113,9 +113,10 @@ function preferredSlot(version: VersionState): SeatSlot | null {
 }
 
 /** Whether its own reply keeps the very mistake for which this AI calls the other one wrong as a whole. */
-function refutesItself(version: VersionState, slot: SeatSlot): boolean {
+function refutesItself(version: VersionState, reviewer: SeatSlot): boolean {
   return (
-    sharedButUncorrected(changesAboutWhole(version, otherSlot(slot)), upheldEdits(version, slot)).length > 0
+    sharedButUncorrected(changesAboutWhole(version, otherSlot(reviewer)), upheldEdits(version, reviewer))
+      .length > 0
   )
 }
 
