@@ -5,10 +5,18 @@
 import { differenceOf } from '../../../markdown/difference'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
+import { refutes } from '../../verdicts/check-verdicts'
 import { editsThatAre, type Fate, yieldsOn } from './fates'
-import { changesByOther, isInBeginning, openingChanges, proposedBy, timesWritten } from './proposed'
+import {
+  changesByOther,
+  hasSpoken,
+  isInBeginning,
+  objectionsTo,
+  openingChanges,
+  proposedBy,
+  timesWritten,
+} from './proposed'
 import { remembered } from './remembered'
-import { reversalsOf } from './reversals'
 import { upheldEdits } from './upheld'
 
 /** Whether the author agreed to turn its own reply round, from its first word on. */
@@ -63,7 +71,10 @@ export function givesWay(version: VersionState, author: SeatSlot): boolean {
   const takenBack = editsThatAre('takenBack', version, otherSlot(author))
   const keepsOpening = own.length > 0 || others.some((edit) => !takenBack.includes(edit))
   if (keepsOpening) return false
-  return reversalsOf(version).some(
-    (each) => each.slot === author && isInBeginning(version, author, each.edit),
+  return editsThatAre('agreed', version, author).some(
+    (edit) =>
+      hasSpoken(edit) &&
+      isInBeginning(version, author, edit) &&
+      objectionsTo(version, author, edit).some(refutes),
   )
 }

@@ -792,6 +792,52 @@ it.each<Row>([
     ['Refunds take 4 days. Repairs take 4 days'],
   ],
   [
+    'one reply, of which a detail is open, though both called the other one wrong as a whole',
+    {
+      says: 'Take 2 tablets every 6 hours. Drink a lot.',
+      claims: ['Take 2 tablets every 6 hours.', 'Drink a lot.'],
+      calls: { 'B.conclusion.v1': 'incorrect', 'B.c1.v1': 'incorrect' },
+      edits: [
+        { passage: '1 tablet', text: '2 tablets', ...OF_B, ...KEEPS },
+        { passage: 'every 8 hours', text: 'every 6 hours', ...OF_B, ...KEEPS },
+      ],
+    },
+    {
+      says: 'Take 1 tablet every 8 hours. Rest.',
+      claims: ['Take 1 tablet every 8 hours.', 'Rest.'],
+      calls: { 'A.conclusion.v1': 'incorrect', 'A.c1.v1': 'incorrect' },
+      edits: [
+        { passage: '2 tablets', text: '1 tablet', ...OF_A },
+        { passage: 'every 6 hours', text: 'every 8 hours', ...OF_A, ...KEEPS },
+      ],
+    },
+    ['Take 1 tablet every 8 (Claude: 6) hours. Rest.'],
+    ['every 6 hours'],
+  ],
+  [
+    'no figure that its author has given up for other words, though those rest on no claim',
+    {
+      says: 'Freeze the soup for up to 6 months.',
+      edits: [{ passage: 'a quarter of a year', text: 'half a year', claimIds: ['B.c1.v1'] }],
+    },
+    {
+      says: 'Eat frozen soup within a quarter of a year.',
+      edits: [{ passage: '6 months', text: '3 months', ...OF_A, ...KEEPS }],
+    },
+    ['Freeze the soup for up to 6 months.'],
+    [],
+  ],
+  [
+    'both times where each takes over that of the other one, and writes it with a point',
+    {
+      says: 'Das Spiel beginnt um 20:45 Uhr.',
+      edits: [{ passage: 'um 21 Uhr', text: 'um 20.45 Uhr', ...OF_B }],
+    },
+    { says: 'Anpfiff ist um 21 Uhr.', edits: [{ passage: '20:45 Uhr', text: '21:00 Uhr', ...OF_A }] },
+    ['Das Spiel beginnt um 20:45 Uhr (GPT: 21:00 Uhr).'],
+    ['21:00 Uhr'],
+  ],
+  [
     'a warning that its author upholds, though it has accepted a word of the dangerous sentence for something else',
     {
       says: 'Mix the cleaner with hot water. Add hot vinegar for stains.',

@@ -76,7 +76,9 @@ function relationOf(one: AnswerEdit, other: AnswerEdit): 'same' | 'apart' | 'unk
   const named = pairs.filter((ids) => ids.every(({ length }) => length > 0))
   if (named.some(([own, corrected]) => !own.some((id) => corrected.includes(id)))) return 'apart'
   const isExact = named.some(([own, corrected]) => own.every((id) => corrected.includes(id)))
-  return named.length === pairs.length && isExact ? 'same' : 'unknown'
+  // New words that rest on none of the proposer's own claims may be a third answer.
+  const [[own]] = pairs
+  return own.length > 0 && isExact ? 'same' : 'unknown'
 }
 
 function saySame(one: string, other: string): boolean {
@@ -122,8 +124,8 @@ function countOtherwise(one: string, other: string): boolean {
   const [counted, alsoCounted] = [one, other].map((words) => words.replace(FIGURES, '0'))
   const [figures, others] = [one, other].map((words) =>
     words
-      .replace(/[.,:]00?(?!\p{N})|[.,](?=\p{N}{3}(?!\p{N}))/gu, '')
-      .replace(/,(?=\p{N})/gu, '.')
+      .replace(/[.,:]00?(?!\p{N})|[.,](?=\p{N}{3}(?!\p{N}))|(?<![\p{N}.,:])0(?=\p{N})/gu, '')
+      .replace(/[,:](?=\p{N})/gu, '.')
       .replace(/[^\p{N}.]|\.(?!\p{N})/gu, ''),
   )
   return counted === alsoCounted && figures !== others
