@@ -15,6 +15,7 @@ import { sourceSeatName } from '../../texts/labels/seat-names'
 import { notAdoptedText } from '../../texts/labels/sources'
 import { claimExtras } from '../model/claim-notes'
 import { templateSeatName } from '../model/seats'
+import { doubtOnClaim } from '../model/verdict'
 
 /** The checked claims behind a row, and what the row cites for them. */
 type RowClaims = {
@@ -88,10 +89,13 @@ export function checkNotes(
   const isTakenBack = end === 'kept'
   // Nothing is left in the answer that it would correct.
   const objected = dispute && end === 'dropped' ? { ...dispute, proposedCorrection: null } : dispute
+  const isHeld = objected && !isTakenBack
+  const doubt = isHeld ? doubtOnClaim(view, version, entry.claimId) : undefined
   return [
     ...(isTakenBack ? [t('chat.quick.takenBack', { seat, reason: dispute?.reason ?? qualifier ?? '' })] : []),
     ...(qualifier && !isTakenBack ? [t('chat.quick.condition', { text: qualifier })] : []),
-    ...(objected && !isTakenBack ? objection(t, seat, entry.mark, objected) : []),
+    ...(doubt ? [t('chat.reply.unsure', { author: seat }) + t('chat.colon') + doubt.reason] : []),
+    ...(isHeld && !doubt ? objection(t, seat, entry.mark, objected) : []),
     ...refusedCorrections(t, version, entry.claimId),
   ]
 }

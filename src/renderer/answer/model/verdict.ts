@@ -12,6 +12,9 @@ import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { deepSummary, organisedAnswer } from '../../../shared/rules/deep-answer'
 import {
   asInView,
+  bringsItsWords,
+  type ChangePoint,
+  changePoints,
   editedReply,
   hasSpoken,
   isInBeginning,
@@ -119,6 +122,30 @@ export function reviewersDoubt(
     .flatMap(({ word }) => word ?? [])
   if (words.some(({ right }) => right === 'passage')) return undefined
   return words.find((word) => word.right === 'unsure' && hasSpoken({ word }))
+}
+
+/** The same doubt about a change, if the reviewer would make it in how the reply begins, and the reply does without it. */
+export function doubtOnChange(
+  view: QuestionView,
+  version: VersionState,
+  point: ChangePoint,
+): JudgesWord | undefined {
+  const isWish = point.isOpen && !bringsItsWords(point)
+  const isDoubted = isWish && isInBeginning(version, point.slot, point.edit)
+  return isDoubted ? reviewersDoubt(view, version, point.slot) : undefined
+}
+
+/** The same doubt about an objection to a claim, if only such changes and those that follow from them would correct the claim. */
+export function doubtOnClaim(
+  view: QuestionView,
+  version: VersionState,
+  claimId: string,
+): JudgesWord | undefined {
+  const points = leadingReplies(version).flatMap((reply) => changePoints(reply, null))
+  const isAbout = ({ edit, consequences }: ChangePoint) =>
+    [edit, ...consequences].some(({ claimIds }) => claimIds?.includes(claimId))
+  const doubts = points.filter(isAbout).map((point) => doubtOnChange(view, version, point))
+  return doubts.includes(undefined) ? undefined : doubts[0]
 }
 
 function inView(view: QuestionView, version: VersionState): VersionState {

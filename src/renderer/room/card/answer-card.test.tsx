@@ -397,38 +397,75 @@ describe('with its answer', () => {
   })
 
   const OPPOSITE = ['No, wait. It is too early.', 'Yes, go. It is time.'] as const
+  const claimIds = ['A.c1.v1']
+  const NOON = { passage: 'noon', text: 'night', word: 'passage', claimIds } as const
   const NOT_SURE = [
     /; GPT is not sure about 1 point/,
     /Sol is not sureGPT\S+ Sol is not sure: I worked it out/,
   ] as const
+  const STILL_WRONG = /Still disputedGPT\S+ Sol says this is wrong: Harmless\./
   it.each([
-    ['no longer sure of the opposite', OPPOSITE, 'unsure', NOT_SURE],
-    ['no longer sure of its figure', ['Give 2 ml.', 'Give 4 ml.'], 'unsure', NOT_SURE],
+    [
+      'no longer sure of the opposite',
+      OPPOSITE,
+      [],
+      'unsure',
+      [...NOT_SURE, /Still disputedGPT\S+ Sol is not sure: I worked it out/, /^(?!.*put differently)/s],
+    ],
+    [
+      'no longer sure of its figure, but of the hour',
+      ['Give 2 ml. Go on at noon.', 'Give 4 ml.'],
+      [NOON],
+      'unsure',
+      [...NOT_SURE, STILL_WRONG, /put differentlyGo on at noon night\./],
+    ],
     [
       'still sure',
       OPPOSITE,
+      [],
       'passage',
-      [/; GPT says otherwise on 1 point/, /Sol disagreesGPT\S+ Sol: Harmless\./],
+      [
+        /; GPT says otherwise on 1 point/,
+        /Sol disagreesGPT\S+ Sol: Harmless\./,
+        STILL_WRONG,
+        /put differentlyNo, wait\./,
+      ],
     ],
   ] as const)(
     'goes by the last word of the AI whose reply is not read: it is %s',
-    async (_, [read, unread], word, [line, notes]) => {
+    async (_, [read, unread], further, word, [line, ...notes]) => {
       const refuted = (slot: SeatSlot) =>
         ({ [`${slot}.c1.v1`]: 'incorrect', [`${slot}.conclusion.v1`]: 'incorrect' }) as const
       const toRead = { passage: unread, text: read, word, risky: 'passage' } as const
-      const toUnread = { passage: read, text: unread, word: 'passage', risky: 'text' } as const
+      const [passage = ''] = read.split(' Go on')
+      const toUnread = { passage, text: unread, word: 'passage', risky: 'text', claimIds } as const
       const run = correctedQuestion(
         { says: read, calls: refuted('B'), edits: [toRead] },
-        { says: unread, calls: refuted('A'), edits: [toUnread], reason: 'Harmless.' },
+        { says: unread, calls: refuted('A'), edits: [toUnread, ...further], reason: 'Harmless.' },
         { questionId: randomUUID() },
       )
       await run.start()
       const { textOf } = cardOf(run.view())
       expect(textOf('.reply')).toContain(read)
       expect.soft(textOf('.answer-page__line')).toMatch(line)
-      expect.soft(textOf('.answer-page__detail')).toMatch(notes)
+      for (const note of notes) expect.soft(textOf('.answer-page__detail')).toMatch(note)
     },
   )
+
+  it('tells who has put careful words into the reply, though that AI is not sure of its own reply', async () => {
+    const run = correctedQuestion(
+      { says: 'Give 4 ml with milk.', edits: [{ passage: 'at night', text: 'at noon', word: 'unsure' }] },
+      {
+        says: 'Give 4 ml at night.',
+        edits: [{ passage: 'with milk', text: 'with water', word: 'passage', risky: 'passage' }],
+      },
+      { questionId: randomUUID() },
+    )
+    await run.start()
+    const { textOf } = cardOf(run.view())
+    expect(textOf('.reply')).toContain('Give 4 ml with water.')
+    expect(textOf('.answer-page__detail')).toContain('What GPT changed in the answer')
+  })
 
   it('shows the reply to a word of thanks without a detailed answer', async () => {
     const run = newRun({ web: 'off' })

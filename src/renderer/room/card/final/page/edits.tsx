@@ -5,6 +5,7 @@ import { otherSlot } from '../../../../../shared/question/vocabulary'
 import { bringsItsWords, changePoints, leadingReplies } from '../../../../../shared/rules/dispute'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { seatProduct } from '../../../../answer/model/seats'
+import { doubtOnChange } from '../../../../answer/model/verdict'
 import { inline } from '../../../../answer/prose/inline'
 import { EditList } from '../../../../answer/revision/edit-list'
 import { inOrder } from '../../../../controls/in-order'
@@ -18,7 +19,8 @@ export function Edits({ view, version }: Props) {
   const { t } = useTranslation()
   const [reply] = leadingReplies(version)
   if (reply === undefined) return null
-  const points = changePoints(reply, null)
+  // What the reviewer is no longer sure of, it would not put differently any more.
+  const points = changePoints(reply, null).filter((point) => !doubtOnChange(view, version, point))
   const lists = (['edits', 'wishes'] as const).flatMap((kind) =>
     [otherSlot(reply.slot), reply.slot].map((proposer) => ({
       key: proposer + kind,
