@@ -838,6 +838,19 @@ it.each<Row>([
     ['21:00 Uhr'],
   ],
   [
+    'a caution that both agree to, though its author has accepted the words before it only now',
+    {
+      says: 'No, you cannot. Wait until May.',
+      edits: [{ passage: 'Yes, you can', text: 'No, you cannot', ...OF_B }],
+    },
+    {
+      says: 'Yes, you can. Begin today.',
+      edits: [{ passage: 'No, you cannot', text: 'No, you cannot, unless a doctor agrees', ...OF_A }],
+    },
+    ['No, you cannot, unless a doctor agrees. Wait until May.'],
+    [],
+  ],
+  [
     'a warning that its author upholds, though it has accepted a word of the dangerous sentence for something else',
     {
       says: 'Mix the cleaner with hot water. Add hot vinegar for stains.',

@@ -51,12 +51,13 @@ export function givenUpBy(version: VersionState, proposer: SeatSlot, against: re
       // Its own reply says the same, or did so. The words may stay there for another matter.
       if (said !== undefined)
         return after(said) === 0 || related.some((other) => other.isSame && takesOut(other, said))
+      // What only goes on from the old words says nothing against them.
+      if (gone === '') return false
       // Its own reply never said it, but has got the very words that the change would take out.
       if (related.some((other) => other.word?.right === 'text' && saySame(other.text, edit.passage)))
         return true
       // Its own reply said it in other words, for which another figure does not pass.
       return (
-        gone !== '' &&
         after(fresh) === 0 &&
         related.some((other) => other.isSame && !countOtherwise(fresh, differenceOf(other).gone))
       )
