@@ -20,7 +20,7 @@ import { remembered } from './remembered'
 import { upheldEdits } from './upheld'
 
 /** Whether the author agreed to turn its own reply round, from its first word on. */
-export function turnsOwnReply(version: VersionState, author: SeatSlot): boolean {
+function turnsOwnReply(version: VersionState, author: SeatSlot): boolean {
   const agreed = editsThatAre('agreed', version, author)
   return openingChanges(version, author).some((edit) => agreed.includes(edit))
 }

@@ -62,8 +62,8 @@ const agreedOf = remembered((version, proposer): readonly AnswerEdit[] => {
 })
 
 /**
- * Where the judge could not be asked, a page speaks for a change. Only another page speaks against it, or a change that was
- * judged. Changes with the same reason stand or fall together.
+ * Where the judge could not be asked, a page speaks for a change. Only another page speaks against it, or what the proposer
+ * has accepted itself. Changes with the same reason stand or fall together.
  */
 function provenOf(version: VersionState, proposer: SeatSlot): readonly AnswerEdit[] {
   const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]

@@ -32,13 +32,14 @@ export function givenUpBy(version: VersionState, proposer: SeatSlot, against: re
   )
 
   return (edit: AnswerEdit): boolean => {
+    if (edit.isOwn) return false
     const related = made.flatMap((other) => {
       const relation = relationOf(edit, other)
       // A claim may say two things, of which the proposer upholds one.
       const isSame = relation === 'same' && !other.claimIds?.some((id) => upheld.has(id))
       return relation === 'apart' ? [] : { ...other, isSame }
     })
-    if (edit.isOwn || related.length === 0) return false
+    if (related.length === 0) return false
     const clauses = changedClauses(edit)
     // "Yes, in an hour" for "Yes, perhaps, now": a clause that only loses words tells nothing.
     const telling = clauses.filter((clause) => !onlyLosesWords(clause))

@@ -124,11 +124,14 @@ function idsOf(findings: readonly CheckFinding[]): string[] {
 
 /**
  * How the objections to single claims have ended, by what has become of the changes that name them. Each step overrules those
- * before it: 1. A change was taken back: the claim that it would correct is `kept`, those that it rests on are `dropped`. 2.
- * A change was accepted: the claims that it rests on are `kept`. 3. The claim that it corrects is `corrected`, or `dropped`
- * if that reply is not read. What an author corrects itself is `amended`. 4. A `kept` claim that its own author did not
- * uphold is `dropped`. 5. A claim without an end is `amended` if its author calls the same claim wrong in the other reply. 6.
- * A claim that a refused change names is open again, since it may say two things.
+ * before it:
+ * 1. A change was taken back: the claim that it would correct is `kept`, those that it rests on are `dropped`.
+ * 2. A change was accepted: the claims that it rests on are `kept`.
+ * 3. The claim that it corrects is `corrected`, or `dropped` if that reply is not read. What an author corrects itself is
+ *    `amended`.
+ * 4. A `kept` claim that its own author did not uphold is `dropped`.
+ * 5. A claim without an end is `amended` if its author calls the same claim wrong in the other reply.
+ * 6. A claim that a refused change names is open again, since it may say two things.
  */
 function settledClaims(version: VersionState, read: readonly SeatReply[]): SettledTargets {
   const settled = new Map<string, Settlement>()
