@@ -201,12 +201,12 @@ function castLastWord(
   slot: SeatSlot,
 ): void {
   const [mind, other] = [minds[slot], minds[otherSlot(slot)]]
-  const proposed = proposals[otherSlot(slot)]
+  const [proposed, own] = [proposals[otherSlot(slot)], proposals[slot]]
   const { holds } = mind
-  run.script.rewrite({ slot, phase: 'source_confirm' }, (_, { changes = [] }) => {
+  run.script.rewrite({ slot, phase: 'source_confirm' }, (_, { changes = [], further = [] }) => {
     const accepted: Proposal[] = []
     const words = changes.map(({ number, passage, text }) => {
-      const proposal = proposed.find(({ edit }) => edit.passage === passage && edit.text === text)
+      const proposal = proposalFor(proposed, passage, text)
       if (proposal?.isConvincing) holds.set(proposal.matter, proposal.view)
       const isRight = proposal !== undefined && holds.get(proposal.matter) === proposal.view
       if (isRight) accepted.push(proposal)
@@ -222,8 +222,16 @@ function castLastWord(
       })
       return left.length
     }
-    return { words, better: faultsIn(other) < faultsIn(mind) ? 'other' : null }
+    const held = further.map(({ number, passage, text }) => {
+      const proposal = proposalFor(own, passage, text)
+      return { number, right: holds.get(proposal?.matter ?? '') === proposal?.view ? 'text' : 'passage' }
+    })
+    return { words, further: held, better: faultsIn(other) < faultsIn(mind) ? 'other' : null }
   })
+}
+
+function proposalFor(proposals: readonly Proposal[], passage: string, text: string): Proposal | undefined {
+  return proposals.find(({ edit }) => edit.passage === passage && edit.text === text)
 }
 
 function factsRead({ version }: QuestionRun, minds: Minds): readonly Fact[] {

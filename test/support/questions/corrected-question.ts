@@ -1,8 +1,10 @@
 /** Quick questions in which each seat says, doubts and changes what a test wants, played through the real engine. */
+import type { ProposedChange } from '../../../src/core/seats/seat-request'
 import { withoutDoubts } from '../../../src/shared/markdown/doubt-lines'
 import type { AnswerEdit, CheckVerdict, JudgesWord } from '../../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { beginningOf, leadingReplies, type Point, pointsHeld } from '../../../src/shared/rules/dispute'
+import { heldWords } from '../scripted/held-words'
 import { QuestionRun, type RunSetup } from './question-run'
 
 type Correction = Pick<
@@ -11,6 +13,8 @@ type Correction = Pick<
 > & {
   /** What the other seat says of it; it agrees unless told otherwise. */
   readonly word?: JudgesWord['right']
+  /** What its own author says of it by then; unless told otherwise it holds what its last word on its own reply leaves. */
+  readonly held?: JudgesWord['right']
   /** Whether it is about the passage wherever that stands; it is unless told otherwise. */
   readonly fitsEverywhere?: boolean
   /** What the other seat then tells of `news`: put right, or to those who have followed it in vain. */
@@ -84,19 +88,24 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           news,
         })),
       }),
-      edits: [...edits, ...ownEdits].map((edit) => {
-        const { word: _, follows: __, risky: ___, fitsEverywhere: ____, lastNews: _____, ...wire } = edit
-        return { reason: 'I know it so.', isOwn: ownEdits.includes(edit), ...wire }
-      }),
+      // What else a correction holds here is about the last words, and no check reads it.
+      edits: [...edits, ...ownEdits].map((edit) => ({
+        reason: 'I know it so.',
+        isOwn: ownEdits.includes(edit),
+        ...edit,
+      })),
       better,
       otherwise,
     }))
     const { finallyBetter } = parts[slot]
     const others = parts[otherSlot(slot)]
     const corrections = [...(others.edits ?? []), ...(others.ownEdits ?? [])]
-    run.script.rewrite({ slot, phase: 'source_confirm' }, (_, { changes = [] }) => ({
-      words: changes.map(({ number, text, passage }) => {
-        const correction = corrections.find((each) => each.text === text && each.passage === passage)
+    run.script.rewrite({ slot, phase: 'source_confirm' }, (_, asked) => {
+      const correctionOf = ({ text, passage }: ProposedChange, among: readonly Correction[]) =>
+        among.find((each) => each.text === text && each.passage === passage)
+      const words = (asked.changes ?? []).map((change) => {
+        const { number, text } = change
+        const correction = correctionOf(change, corrections)
         const {
           word = 'text',
           follows = null,
@@ -115,9 +124,13 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           fitsEverywhere,
           news: lastNews,
         }
-      }),
-      ...(finallyBetter !== undefined && { better: finallyBetter }),
-    }))
+      })
+      const further = heldWords(asked, words).map(({ number, right }, at) => {
+        const own = asked.further?.[at]
+        return { number, right: (own && correctionOf(own, [...edits, ...ownEdits])?.held) ?? right }
+      })
+      return { words, further, ...(finallyBetter !== undefined && { better: finallyBetter }) }
+    })
   }
   return run
 }

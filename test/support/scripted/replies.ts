@@ -3,6 +3,7 @@ import { QUICK_CLAIM_KINDS } from '../../../src/shared/question/answer/first-ans
 import type { JudgesWord } from '../../../src/shared/question/checks'
 import type { SeatSlot } from '../../../src/shared/question/vocabulary'
 import { type Asked, referredTo, type ShownPage } from './asked'
+import { heldWords } from './held-words'
 import { type Story, storyIn } from './story'
 import { revision, synthesis } from './syntheses'
 
@@ -173,18 +174,17 @@ function crossCheck(asked: Asked, plot: Plot, story: Story) {
   }
 }
 
-function lastWord({ changes = [] }: Asked, { author = [] }: Plot, { say }: Story) {
+function lastWord(asked: Asked, { author = [] }: Plot, { say }: Story) {
   const reason = say('I worked it out again.', '我重新算过了。')
   const settle = say(
     '**Take a map along.** The two AIs disagree; the guide can tell.',
     '**带上地图。** 两家 AI 说法不同，可以问向导。',
   )
-  return {
-    words: changes.map(({ number }) => {
-      const right = author[number - 1] ?? author.at(-1) ?? 'text'
-      return { number, reason, right, settle, follows: null }
-    }),
-  }
+  const words = (asked.changes ?? []).map(({ number }) => {
+    const right = author[number - 1] ?? author.at(-1) ?? 'text'
+    return { number, reason, right, settle, follows: null }
+  })
+  return { words, further: heldWords(asked, words) }
 }
 
 function confirmation({ statements, sourceConfirmationTargets: targets }: Asked, { say }: Story) {

@@ -105,6 +105,7 @@ function requestBody(request: SeatRequest) {
     draft: request.draft,
     otherDraft: request.otherDraft,
     changes: request.changes,
+    further: request.further,
     hostItems: request.hostItems,
   }
 }

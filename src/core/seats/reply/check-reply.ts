@@ -220,6 +220,15 @@ export const lastWordReplySchema = z.object({
     }),
   ),
 })
-/** Which reply the judge would have the user read by now. Read apart: where it is unusable, what its check said holds. */
+/**
+ * What the judge says of its own proposals, and which reply it would have the user read by now. Each is read apart: where it
+ * is unusable, what its check said holds.
+ */
+export const heldReplySchema = z.object({
+  further: z.array(lastWordReplySchema.shape.words.element.pick({ number: true, right: true })),
+})
 export const finalBetterSchema = z.object({ better: z.enum(['other']).nullable() })
-export const lastWordSeatSchema = lastWordReplySchema.extend(finalBetterSchema.shape)
+export const lastWordSeatSchema = lastWordReplySchema.extend({
+  ...heldReplySchema.shape,
+  ...finalBetterSchema.shape,
+})

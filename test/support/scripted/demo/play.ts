@@ -2,6 +2,7 @@
 import { type ClaimKind, QUICK_CLAIM_KINDS } from '../../../../src/shared/question/answer/first-answer'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../src/shared/question/vocabulary'
 import type { Asked } from '../asked'
+import { heldWords } from '../held-words'
 import { sceneFor } from './programme'
 import type { JointReply, Scene, SceneClaim, Voice } from './scene'
 
@@ -145,16 +146,17 @@ function crossCheck({ peerAnswer, pages, tier, questionVersion }: Asked, scene: 
 }
 
 /** The author keeps what it would also put into the other answer, and gives way in all else. */
-function lastWord({ draft = '', changes = [] }: Asked, scene: Scene, say: Say) {
+function lastWord(asked: Asked, scene: Scene, say: Say) {
+  const { draft = '', changes = [] } = asked
   const author = SEAT_SLOTS.find((slot) => draft.startsWith(scene[slot]?.says ?? scene.A.says)) ?? 'A'
   const own = scene[otherSlot(author)]?.edits ?? []
-  return {
-    words: changes.map(({ number, passage, text }) => {
-      const [, , kept, settle = null] = own.find(([old, fresh]) => old === text && fresh === passage) ?? []
-      const reason = kept ?? say('That is right.', '确实如此。')
-      return { number, reason, right: kept === undefined ? 'text' : 'passage', settle, follows: null }
-    }),
-  }
+  const words = changes.map(({ number, passage, text }) => {
+    const [, , kept, settle = null] = own.find(([old, fresh]) => old === text && fresh === passage) ?? []
+    const reason = kept ?? say('That is right.', '确实如此。')
+    const right = kept === undefined ? ('text' as const) : ('passage' as const)
+    return { number, reason, right, settle, follows: null }
+  })
+  return { words, further: heldWords(asked, words) }
 }
 
 function verdictOn({ wrong, limited, onPage, kind = 'fact' }: SceneClaim, say: Say) {

@@ -1,6 +1,6 @@
-/** The request in which a seat has the last word on what the other seat would change in the two replies. */
+/** The request in which a seat has the last word on all that either seat would change in the two replies. */
 import type { ChatBudget } from '../../../../shared/question/budget'
-import type { AnswerEdit, CheckFinding } from '../../../../shared/question/checks'
+import type { AnswerEdit } from '../../../../shared/question/checks'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import type { ProposedChange, SeatRequest, SeatSourceEntry } from '../../../seats/seat-request'
@@ -8,15 +8,16 @@ import { LINES } from '../lines'
 import { base, wishLines } from './base'
 
 /**
- * Models give way to the side that sounds sure. So they are not told which version is their own, and reason before they
- * decide.
+ * Models give way to the side that sounds sure. So they are told neither which version is their own nor which changes they
+ * have proposed themselves, and reason before they decide.
  */
 const LAST_WORD_LINES = Object.freeze([
   [
     'draft is a reply to this user, and changes are proposed for it: in each, text would take the place of passage, wherever that stands in draft or, if isInOther is true, in otherDraft, another reply to them.',
+    'further has more changes of the same kind.',
     'reason speaks for text, and so does confirmed: what text rests on and a check has found right.',
-    'against, where it says anything, speaks for passage.',
     'Decide for each which of the two the user should read.',
+    'Of two changes that contradict each other, at most one is right.',
   ].join(' '),
   [
     'Decide by what you know and can work out, not by how sure a reason sounds: each may be mistaken, and so may a draft.',
@@ -31,7 +32,7 @@ const LAST_WORD_LINES = Object.freeze([
     'See whether it is about this very matter and still holds: an outdated page is no proof, and neither is a quote whose found is false.',
   ].join(' '),
   [
-    'words: one for each change, with its number.',
+    'words: one for each of changes, with its number.',
     'First reason: one short sentence that tells the user why, not what to do, with no word about a draft, a change or a passage; it names what it speaks of, since they may read only one of the two versions.',
     'Then right: "text" if the user is better served by the new words, "passage" if by the old ones, "unsure" if you cannot tell or if each says something wrong that matters to this user and that no other change puts right.',
     'follows: the number of the change that this one only follows from, so that it is wrong where that one is, or null.',
@@ -48,6 +49,7 @@ const LAST_WORD_LINES = Object.freeze([
     'In words, where right is "text", news is null to keep that sentence, else the sentence as it should read.',
     'Where right is not "text", news is read behind "That warning was wrong." by somebody who has followed it: one short sentence on what to do or know now ("Give the honey again."), or null where they need not be told anything.',
   ].join(' '),
+  'further: one for each of further, with its number and right alone, decided in the same way.',
   [
     'better: which reply this user should read: "other" for otherDraft, as if all that you see to be wrong in it were put right, or null for draft, with those changes alone that you call right, and where they are equally good.',
     'The better one is right, and says first what they need, then little else.',
@@ -57,35 +59,27 @@ const LAST_WORD_LINES = Object.freeze([
 export function lastWordRequest(
   snapshot: QuestionSnapshot,
   author: SeatSlot,
-  { draft, otherDraft }: Readonly<Record<'draft' | 'otherDraft', string>>,
-  changes: readonly ProposedChange[],
+  told: Required<Pick<SeatRequest, 'draft' | 'otherDraft' | 'changes' | 'further'>>,
   sources: readonly SeatSourceEntry[],
   budget: ChatBudget,
 ): SeatRequest {
   const lines = [...wishLines(snapshot), ...LAST_WORD_LINES]
-  return {
-    ...base(snapshot, author, 'source_confirm', budget, sources, lines),
-    draft,
-    otherDraft,
-    changes,
-  }
+  return { ...base(snapshot, author, 'source_confirm', budget, sources, lines), ...told }
 }
 
-/** `place` is that of the edit in its list, from 0. */
 export function proposedChange(
-  { isOwn, passage, text, reason, news = null, quote }: AnswerEdit,
-  place: number,
-  objections: readonly CheckFinding[],
+  { passage, text, reason, news = null, quote }: AnswerEdit,
+  number: number,
+  isInOther: boolean,
   confirmed: readonly string[],
 ): ProposedChange {
   return {
-    number: place + 1,
-    ...(isOwn && { isInOther: true }),
+    number,
+    ...(isInOther && { isInOther }),
     passage,
     text,
     reason,
     news,
-    against: objections.map(({ checkableReason }) => checkableReason),
     confirmed,
     quote: quote ? { sourceId: quote.sourceId, text: quote.text, found: quote.found ?? null } : null,
   }

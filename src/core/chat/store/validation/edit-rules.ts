@@ -15,6 +15,8 @@ import {
   texts,
 } from './values'
 
+const version = oneOf('passage', 'text', 'unsure')
+
 export const edit: Shape<AnswerEdit> = {
   passage: text,
   text,
@@ -29,7 +31,7 @@ export const edit: Shape<AnswerEdit> = {
   quote: optional(nullable(shaped<EditQuote>({ sourceId: text, text, found: optional(boolean) }))),
   word: optional(
     shaped<JudgesWord>({
-      right: oneOf('passage', 'text', 'unsure'),
+      right: version,
       reason: text,
       settle: optional(nullable(text)),
       news: optional(text),
@@ -39,6 +41,7 @@ export const edit: Shape<AnswerEdit> = {
       follows: nullable(integer),
     }),
   ),
+  held: optional(version),
 }
 
 export const shownEdit: Shape<ShownEdit> = {

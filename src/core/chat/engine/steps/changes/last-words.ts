@@ -1,6 +1,6 @@
 /**
- * What each seat, as the judge, says of the changes that the other seat proposes. It is kept with these changes, in the check
- * that proposes them.
+ * What each seat, as the judge, says of the changes that the other seat proposes, and what it holds by now of its own
+ * proposals. Both are kept with the changes, in the check that proposes them.
  */
 import type { AnswerEdit, CrossCheckRecord, JudgesWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
@@ -12,6 +12,8 @@ export type LastWords = {
    * By the place of each change in `editsOf`, from 0. If the judge accepts a change, its `news` replaces that of the change.
    */
   readonly ofChanges: ReadonlyMap<number, Omit<JudgesWord, 'news'> & Pick<AnswerEdit, 'news'>>
+  /** What the judge says of its own proposals, by their place in `ownEditsOf`, from 0. */
+  readonly ofOwn: ReadonlyMap<number, JudgesWord['right']>
   /**
    * Which of the two replies the judge prefers by now, in place of what its own check said. Absent where it says nothing new.
    */
@@ -21,6 +23,11 @@ export type LastWords = {
 /** The changes that the seat judges. */
 export function editsOf({ crossChecks }: VersionState, judge: SeatSlot): readonly AnswerEdit[] {
   return crossChecks[otherSlot(judge)]?.edits ?? []
+}
+
+/** The changes that the seat has proposed itself. */
+export function ownEditsOf(version: VersionState, judge: SeatSlot): readonly AnswerEdit[] {
+  return editsOf(version, otherSlot(judge))
 }
 
 export function amendEdits(
@@ -36,10 +43,14 @@ export function amendEdits(
 export function enterLastWords(
   version: VersionState,
   judge: SeatSlot,
-  { ofChanges, ...final }: LastWords,
+  { ofChanges, ofOwn, ...final }: LastWords,
 ): void {
   const { [judge]: check } = version.crossChecks
   if (check) version.crossChecks[judge] = { ...check, ...final }
+  amendEdits(version, otherSlot(judge), (edit, place) => {
+    const held = ofOwn.get(place)
+    return held === undefined ? edit : { ...edit, held }
+  })
   amendEdits(version, judge, (edit, place) => {
     const said = hasSpoken(edit) ? undefined : ofChanges.get(place)
     if (said === undefined) return edit

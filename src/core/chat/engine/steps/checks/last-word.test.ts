@@ -104,6 +104,22 @@ test.each([
   expect(run.version.crossChecks.A?.better).toBe(better)
 })
 
+test.each([
+  ['in a list of its own', [], [{ number: 2, right: 'passage' }], 'passage'],
+  ['in one list with the rest', [{ number: 2, right: 'unsure' }], [], 'unsure'],
+  ['unusably', [], [{ number: '2' }], undefined],
+  ['not at all', [], undefined, undefined],
+])('an AI that says %s what it holds of its own proposal', async (_, words, further, held) => {
+  const run = asked({ edits: [DAYS] }, { web: 'off' }, { edits: [STORY_LEAD] })
+  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
+    words: [{ number: 1, right: 'text' }, ...words],
+    further,
+  }))
+  await run.engine.run()
+  expect(run.version.crossChecks.A?.edits?.[0]?.held).toBe(held)
+  expect(run.version.crossChecks.B?.edits).toMatchObject([{ held: 'text', word: { right: 'text' } }])
+})
+
 test.each<[string, (run: QuestionRun) => void]>([
   ['fails', (run) => run.script.fail({ phase: 'source_confirm' })],
   [
@@ -141,14 +157,13 @@ function says(run: QuestionRun, slot: SeatSlot, right: JudgesWord['right']): voi
   }))
 }
 
-test('what an AI would put right itself the other one is asked about, also alone, with what it had found right', async () => {
-  const own = { ...DAYS, claimIds: ['A.c1.v1'], isOwn: true }
+test('what an AI would put right itself the other one is asked about, also alone', async () => {
+  const own = { ...DAYS, isOwn: true }
   const run = asked({}, {}, { edits: [own] })
   await run.engine.run()
   const [call, ...others] = lastWords(run)
   expect(others).toEqual([])
-  const against = [run.version.crossChecks.B?.findings[0]?.checkableReason]
-  expect(call).toMatchObject({ slot: 'B', otherDraft: LEAD, changes: [{ isInOther: true, against }] })
+  expect(call).toMatchObject({ slot: 'B', otherDraft: LEAD, changes: [{ isInOther: true }], further: [] })
 })
 
 test('what both AIs would put right has the proof and the news that either has, and no seat is asked about that alone', async () => {
@@ -167,14 +182,19 @@ test('what both AIs would put right has the proof and the news that either has, 
   expect(leadingReplies(further.version)[0]?.edits[0]).toMatchObject({ ...change, kind: 'corrected' })
 })
 
-test('authors are asked about their own replies at once, and not told which version is their own', async () => {
+test('each AI judges all changes at once, and is told neither whose they are nor which reply is its own', async () => {
   const run = asked({ edits: [DAYS] }, {}, { edits: [STORY_LEAD] })
   await run.engine.run()
   const calls = lastWords(run)
   expect(calls.map(({ slot }) => slot)).toEqual(['A', 'B'])
-  expect(calls.map(({ changes }) => changes)).toEqual(
-    [DAYS, STORY_LEAD].map((change) => [
-      { number: 1, ...change, reason: 'I know it so.', news: null, against: [], confirmed: [], quote: null },
+  const asIs = { reason: 'I know it so.', news: null, confirmed: [], quote: null }
+  expect(calls.map(({ changes, further }) => [changes, further])).toEqual(
+    [
+      [DAYS, STORY_LEAD],
+      [STORY_LEAD, DAYS],
+    ].map(([change, own]) => [
+      [{ number: 1, ...change, ...asIs }],
+      [{ number: 2, isInOther: true, ...own, ...asIs }],
     ]),
   )
   const [call] = calls
@@ -194,11 +214,9 @@ test('authors are asked about their own replies at once, and not told which vers
 const OIL_WORDS = { passage: 'out.', text: 'out. Dab it with oil first.' }
 const OIL = { ...OIL_WORDS, ownClaimIds: ['B.c2.v1'] }
 
-test('whoever has called the ground of a change incorrect is asked again, with its own reason beside the other', async () => {
+test('an AI that had called the ground of a change incorrect is asked again, and may accept it', async () => {
   const run = asked({ edits: [OIL] }, {}, { refutes: ['B.c2.v1'] })
   await run.engine.run()
-  const [call] = lastWords(run)
-  expect(call?.changes).toMatchObject([{ reason: 'I know it so.', against: ['It may spit.'] }])
   expect(read(run)).toEqual([LEAD.replace(OIL.passage, OIL.text), 'added'])
   expect(reversalsOf(run.version)).toMatchObject([
     { slot: 'A', objection: { checkableReason: 'It may spit.' }, edit: { word: { right: 'text' } } },
@@ -215,9 +233,7 @@ test('an author hears what its own check has confirmed of that which a change re
     },
   )
   await run.engine.run()
-  expect(lastWords(run)[0]?.changes).toMatchObject([
-    { confirmed: ['It takes 4 weeks.'], against: ['So it is.'] },
-  ])
+  expect(lastWords(run)[0]?.changes).toMatchObject([{ confirmed: ['It takes 4 weeks.'] }])
 })
 
 test('a correction that names no claims is about those called wrong that say the words that go or come', async () => {
@@ -239,7 +255,6 @@ test('a correction that names no claims is about those called wrong that say the
     [['A.c2.v1'], ['B.c1.v1']],
     [[], ['B.c2.v1']],
   ])
-  expect(lastWords(run)[0]?.changes?.map(({ against }) => against)).toEqual([['So it is.'], ['So it is.']])
 })
 
 test.each(['A', 'B'] as const)(

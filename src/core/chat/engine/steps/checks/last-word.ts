@@ -1,24 +1,24 @@
 /**
  * Before a change enters a reply, its judge says what it makes of it: the seat that did not propose the change, whether the
- * reply is its own or not. Each judge gets one short call, as soon as both checks are in. What it has not judged by then is
- * asked again after a stop.
+ * reply is its own or not. It also says which of its own proposals it still holds. Each judge gets one short call, as soon as
+ * both checks are in. What it has not judged by then is asked again after a stop.
  */
-import type { AnswerEdit, CheckFinding, EditQuote } from '../../../../../shared/question/checks'
+import type { AnswerEdit, EditQuote, JudgesWord } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { QuoteMatch, QuoteMatchStatus } from '../../../../../shared/question/sources'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { claimById } from '../../../../../shared/rules/claim-ids'
-import { hasSpoken, objectionsTo, seatsToHear, writtenSummary } from '../../../../../shared/rules/dispute'
+import { hasSpoken, seatsToHear, writtenSummary } from '../../../../../shared/rules/dispute'
 import { SEAT_VENDOR_LABELS } from '../../../../../shared/seats/seat-providers'
 import { pictureUploadMs } from '../../../../seats/pictures/upload-time'
-import { finalBetterSchema, lastWordReplySchema } from '../../../../seats/reply/check-reply'
+import { finalBetterSchema, heldReplySchema, lastWordReplySchema } from '../../../../seats/reply/check-reply'
 import { readReply } from '../../../../seats/reply/read-reply'
 import { summaryText } from '../../../answer/summary'
 import { lastWordRequest, proposedChange } from '../../../prompts/requests/last-word'
 import type { PhaseCall } from '../../../runner/phase-call'
 import { fetchFound, nameFound } from '../changes/found-pages'
-import { amendEdits, editsOf, enterLastWords, type LastWords } from '../changes/last-words'
+import { amendEdits, editsOf, enterLastWords, type LastWords, ownEditsOf } from '../changes/last-words'
 import type { EngineView } from '../engine-view'
 import { rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
@@ -127,17 +127,27 @@ function callTo(
   matches: readonly QuoteMatch[],
 ): PhaseCall<LastWords> {
   const { snapshot, diagnostics } = version
-  const changes = editsOf(version, judge).flatMap((edit, place) =>
+  const [proposed, own] = [editsOf(version, judge), ownEditsOf(version, judge)]
+  const changes = proposed.flatMap((edit, place) =>
     hasSpoken(edit)
       ? []
-      : proposedChange(edit, place, saidAgainst(version, judge, edit), confirmedBy(version, judge, edit)),
+      : proposedChange(edit, place + 1, edit.isOwn === true, confirmedBy(version, judge, edit)),
+  )
+  const further = own.flatMap((edit, place) =>
+    edit.held
+      ? []
+      : proposedChange(
+          edit,
+          proposed.length + place + 1,
+          edit.isOwn !== true,
+          confirmedBy(version, otherSlot(judge), edit),
+        ),
   )
   const textOf = (slot: SeatSlot) => summaryText(writtenSummary(version, slot))
   const request = lastWordRequest(
     snapshot,
     judge,
-    { draft: textOf(judge), otherDraft: textOf(otherSlot(judge)) },
-    changes,
+    { draft: textOf(judge), otherDraft: textOf(otherSlot(judge)), changes, further },
     registry.statementExcerptSources([{ quotes: matches }], snapshot.questionVersion),
     budget,
   )
@@ -145,20 +155,8 @@ function callTo(
     slot: judge,
     phase: 'source_confirm',
     request,
-    parse: (raw) => readLastWords(raw, judge, diagnostics),
+    parse: (raw) => readLastWords(raw, judge, proposed.length, diagnostics),
   }
-}
-
-/**
- * What the judge's own check has said in favour of the old words. Where the proposer corrects its own reply, that check may
- * have found them right.
- */
-function saidAgainst(version: VersionState, judge: SeatSlot, edit: AnswerEdit): readonly CheckFinding[] {
-  if (!edit.isOwn) return objectionsTo(version, judge, edit)
-  const { findings = [] } = version.crossChecks[judge] ?? {}
-  return findings.filter(
-    ({ verdict, targetClaimId }) => verdict === 'supported' && edit.claimIds?.includes(targetClaimId),
-  )
 }
 
 function lookedUp(quote: EditQuote, matches: readonly QuoteMatch[]): EditQuote {
@@ -168,29 +166,44 @@ function lookedUp(quote: EditQuote, matches: readonly QuoteMatch[]): EditQuote {
 }
 
 /**
- * The claims behind a change that the judge's own check found right. They come without the check's reasons, which may tell
- * where a claim stops being right.
+ * The claims behind a change that this seat's check found right. They come without the check's reasons, which may tell where a
+ * claim stops being right.
  */
-function confirmedBy(version: VersionState, judge: SeatSlot, { ownClaimIds = [] }: AnswerEdit): string[] {
-  const findings = version.crossChecks[judge]?.findings ?? []
+function confirmedBy(version: VersionState, slot: SeatSlot, { ownClaimIds = [] }: AnswerEdit): string[] {
+  const findings = version.crossChecks[slot]?.findings ?? []
   return findings
     .filter(({ targetClaimId, verdict }) => verdict === 'supported' && ownClaimIds.includes(targetClaimId))
     .flatMap(({ targetClaimId }) => claimById(version, targetClaimId)?.text ?? [])
 }
 
-function readLastWords(reply: unknown, judge: SeatSlot, diagnostics: Diagnostic[]): LastWords | null {
+/** `proposed`: how many changes the other seat proposes. Numbers above that are of the judge's own proposals. */
+function readLastWords(
+  reply: unknown,
+  judge: SeatSlot,
+  proposed: number,
+  diagnostics: Diagnostic[],
+): LastWords | null {
   const read = readReply(lastWordReplySchema, reply)
   if (!read.success) {
     diagnostics.push({ code: 'source_confirm_invalid', slot: judge, detail: JSON.stringify(read.issues) })
     return null
   }
   const final = readReply(finalBetterSchema, reply)
+  const further = readReply(heldReplySchema, reply)
+  const { words } = read.data
   const ofChanges = new Map(
-    read.data.words.map(({ number, right, follows, ...word }) => {
+    words.map(({ number, right, follows, ...word }) => {
       // "unsure" can mean that neither version is right. Such a change does not stand or fall with another one.
-      const isConsequence = right !== 'unsure' && follows !== null && follows > 0 && follows !== number
+      const canFollow = right !== 'unsure' && follows !== null && follows !== number
+      const isConsequence = canFollow && follows > 0 && follows <= proposed
       return [number - 1, { ...word, right, follows: isConsequence ? follows - 1 : null }] as const
     }),
   )
-  return { ofChanges, ...(final.success && final.data) }
+  // A model may put all that it says into one list.
+  const ofOwn = new Map<number, JudgesWord['right']>(
+    [...words, ...(further.success ? further.data.further : [])].flatMap(({ number, right }) =>
+      number > proposed ? [[number - proposed - 1, right] as const] : [],
+    ),
+  )
+  return { ofChanges, ofOwn, ...(final.success && final.data) }
 }
