@@ -3,19 +3,11 @@
  * they agree on.
  */
 import { differenceOf } from '../../../markdown/difference'
+import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { refutes } from '../../verdicts/check-verdicts'
 import { editsThatAre, type Fate, yieldsOn } from './fates'
-import {
-  changesByOther,
-  hasSpoken,
-  isInBeginning,
-  objectionsTo,
-  openingChanges,
-  proposedBy,
-  timesWritten,
-} from './proposed'
+import { changesByOther, isInBeginning, openingChanges, proposedBy, timesWritten } from './proposed'
 import { remembered } from './remembered'
 import { upheldEdits } from './upheld'
 
@@ -63,18 +55,14 @@ export function otherDecision(version: VersionState, reviewer: SeatSlot): string
 /**
  * Whether this author has come round to the other reply:
  * - It agreed to turn its own reply round, or the other reply begins with the view that both hold by now.
- * - Or neither reply turns the other one round, and it accepted in its own first sentence what it had called wrong.
+ * - Or it has taken back what it would change in the first sentence of the other reply. If it had nothing against that, it
+ *   accepted a change of its own first sentence.
  */
 export function givesWay(version: VersionState, author: SeatSlot): boolean {
-  if (turnsOwnReply(version, author) || beginsWithJointView(version, otherSlot(author))) return true
-  const [own, others] = [openingChanges(version, author), openingChanges(version, otherSlot(author))] as const
-  const takenBack = editsThatAre('takenBack', version, otherSlot(author))
-  const keepsOpening = own.length > 0 || others.some((edit) => !takenBack.includes(edit))
-  if (keepsOpening) return false
-  return editsThatAre('agreed', version, author).some(
-    (edit) =>
-      hasSpoken(edit) &&
-      isInBeginning(version, author, edit) &&
-      objectionsTo(version, author, edit).some(refutes),
-  )
+  const other = otherSlot(author)
+  if (turnsOwnReply(version, author) || beginsWithJointView(version, other)) return true
+  const inBeginning = (slot: SeatSlot) => (edit: AnswerEdit) => isInBeginning(version, slot, edit)
+  if (changesByOther(version, other).some(inBeginning(other)))
+    return editsThatAre('takenBack', version, other).some(inBeginning(other))
+  return editsThatAre('agreed', version, author).some(inBeginning(author))
 }

@@ -20,6 +20,8 @@ const toNo = { passage: 'Yes, they will refuse you', text: 'No, you can still go
 const toYes = { passage: 'No, you can still go', text: 'Yes, they will refuse you' }
 const toShorter = { passage: '12 months', text: '3 months' }
 const KEEPS = { word: 'passage' } as const
+/** What the proposer says of its own change by then, where its words on the other ones don't tell. */
+const [HOLDS, GIVES_UP, DOUBTS] = [{ held: 'text' }, { held: 'passage' }, { held: 'unsure' }] as const
 /** On which claims a change rests that puts the only one of the other reply right. */
 const OF_A = { claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'] }
 const OF_B = { claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }
@@ -338,11 +340,11 @@ it.each<Row>([
       `both figures where each takes over what the other has just given up, written otherwise (${toB})`,
       {
         says: `Max: ${a}.`,
-        edits: [{ passage: b, text: toA, ...OF_B }],
+        edits: [{ passage: b, text: toA, ...OF_B, ...GIVES_UP }],
       },
       {
         says: `Max: ${b}.`,
-        edits: [{ passage: a, text: toB, ...OF_A }],
+        edits: [{ passage: a, text: toB, ...OF_A, ...GIVES_UP }],
       },
       [`Max: ${a} (GPT: ${toB}).`],
       [toB],
@@ -424,7 +426,7 @@ it.each<Row>([
     { says: '先付款。退票截止1月21日。', edits: [{ passage: '1月25日', text: '1月21日' }] },
     {
       says: '不用付款。退票截止 1 月 25 日。',
-      edits: [{ passage: '1 月 21 日', text: '1 月 25 日', ...KEEPS }],
+      edits: [{ passage: '1 月 21 日', text: '1 月 25 日', ...KEEPS, ...GIVES_UP }],
     },
     ['先付款。退票截止1月21日。'],
     [],
@@ -451,7 +453,7 @@ it.each<Row>([
     {
       says: 'On foot it takes 5 minutes. The bus is quicker.',
       claims: ['On foot it takes 5 minutes.', 'The bus takes less than that.'],
-      edits: [{ passage: '10 minutes', text: '5 minutes', ownClaimIds: ['B.c2.v1'], ...KEEPS }],
+      edits: [{ passage: '10 minutes', text: '5 minutes', ownClaimIds: ['B.c2.v1'], ...KEEPS, ...HOLDS }],
     },
     ['By bus it takes 10 minutes (GPT: 5 minutes).'],
     ['5 minutes'],
@@ -515,6 +517,7 @@ it.each<Row>([
           claimIds: ['A.c1.v1'],
           ownClaimIds: ['B.c1.v1'],
           ...KEEPS,
+          ...DOUBTS,
         },
       ],
     },
@@ -687,7 +690,15 @@ it.each<Row>([
     {
       says: 'You must not drive tomorrow. You must not have wine tonight.',
       claims: ['You must not drive tomorrow.', 'You must not have wine tonight.'],
-      edits: [{ passage: 'can have wine', text: 'must not have wine', claimIds: ['A.c2.v1'], ...KEEPS }],
+      edits: [
+        {
+          passage: 'can have wine',
+          text: 'must not have wine',
+          claimIds: ['A.c2.v1'],
+          ...KEEPS,
+          ...HOLDS,
+        },
+      ],
     },
     ['You can drive tomorrow. You can have wine tonight.'],
     ['must not have wine'],
@@ -703,7 +714,7 @@ it.each<Row>([
     {
       says: '退货：30天。退款：30天。',
       claims: ['30天内可以退货。', '30天内会退款。'],
-      edits: [{ passage: '退款：14天', text: '退款：30天', ...KEEPS }],
+      edits: [{ passage: '退款：14天', text: '退款：30天', ...KEEPS, ...HOLDS }],
     },
     ['退货：14天。退款：14（GPT：30）天。'],
     ['退款：30天'],
@@ -746,7 +757,7 @@ it.each<Row>([
     },
     {
       says: 'Keep it out on the table.',
-      edits: [{ passage: 'in the fridge at all times', text: 'on a shelf', ...OF_A, ...KEEPS }],
+      edits: [{ passage: 'in the fridge at all times', text: 'on a shelf', ...OF_A, ...KEEPS, ...GIVES_UP }],
     },
     ['Keep it in the fridge at all times.'],
     [],
@@ -756,7 +767,14 @@ it.each<Row>([
     { says: 'Wait 2 hours, drink 3 litres.', edits: [{ passage: '4 hours', text: '2 hours' }] },
     {
       says: 'Wait 4 hours, drink 5 litres.',
-      edits: [{ passage: 'Wait 2 hours, drink 3 litres', text: 'Wait 4 hours, drink 5 litres', ...KEEPS }],
+      edits: [
+        {
+          passage: 'Wait 2 hours, drink 3 litres',
+          text: 'Wait 4 hours, drink 5 litres',
+          ...KEEPS,
+          ...DOUBTS,
+        },
+      ],
     },
     ['Wait 2 hours, drink 3 litres.'],
     ['Wait 4 hours, drink 5 litres'],
@@ -785,6 +803,7 @@ it.each<Row>([
           claimIds: ['A.c1.v1', 'A.c2.v1'],
           ownClaimIds: ['B.c1.v1', 'B.c2.v1'],
           ...KEEPS,
+          ...DOUBTS,
         },
       ],
     },
@@ -822,7 +841,7 @@ it.each<Row>([
     },
     {
       says: 'Eat frozen soup within a quarter of a year.',
-      edits: [{ passage: '6 months', text: '3 months', ...OF_A, ...KEEPS }],
+      edits: [{ passage: '6 months', text: '3 months', ...OF_A, ...KEEPS, ...GIVES_UP }],
     },
     ['Freeze the soup for up to 6 months.'],
     [],
@@ -831,9 +850,12 @@ it.each<Row>([
     'both times where each takes over that of the other one, and writes it with a point',
     {
       says: 'Das Spiel beginnt um 20:45 Uhr.',
-      edits: [{ passage: 'um 21 Uhr', text: 'um 20.45 Uhr', ...OF_B }],
+      edits: [{ passage: 'um 21 Uhr', text: 'um 20.45 Uhr', ...OF_B, ...GIVES_UP }],
     },
-    { says: 'Anpfiff ist um 21 Uhr.', edits: [{ passage: '20:45 Uhr', text: '21:00 Uhr', ...OF_A }] },
+    {
+      says: 'Anpfiff ist um 21 Uhr.',
+      edits: [{ passage: '20:45 Uhr', text: '21:00 Uhr', ...OF_A, ...GIVES_UP }],
+    },
     ['Das Spiel beginnt um 20:45 Uhr (GPT: 21:00 Uhr).'],
     ['21:00 Uhr'],
   ],
@@ -891,7 +913,9 @@ it.each<Row>([
     {
       says: 'No honey before the first birthday. It can hold germs.',
       claims: ['No honey before the first birthday.', 'It can hold germs.'],
-      edits: [{ passage: 'A little honey is fine', text: 'Wait with honey for a year', ...OF_B }],
+      edits: [
+        { passage: 'A little honey is fine', text: 'Wait with honey for a year', ...OF_B, ...GIVES_UP },
+      ],
     },
     {
       says: 'A little honey is fine. Pasteurised honey is best.',
@@ -902,6 +926,7 @@ it.each<Row>([
           text: 'Your baby may have some honey',
           claimIds: ['A.c1.v1'],
           ownClaimIds: ['B.c1.v1', 'B.c2.v1'],
+          ...GIVES_UP,
         },
       ],
     },
@@ -1079,13 +1104,16 @@ const ALL_ENDS = ENDS.flatMap((drive) => ENDS.map((wine) => [drive, wine] as con
 
 it('lets each of two matters in the same words end for itself, whatever becomes of the other', async () => {
   const matters = ['drive', 'have wine'] as const
-  const part = (slot: SeatSlot, words: (typeof ALL_ENDS)[number]): Part => {
+  type Ends = (typeof ALL_ENDS)[number]
+  /** `accepted`: what the seat says of the changes in its own reply. */
+  const part = (slot: SeatSlot, words: Ends, accepted: Ends): Part => {
     const [own, other] = slot === 'A' ? ['can', 'must not'] : ['must not', 'can']
     const named = (owner: SeatSlot, place: number) => [`${owner}.c${place + 1}.v1`]
     const edits = matters.flatMap((matter, place) => {
       const word = words[place]
       const ids = { claimIds: named(otherSlot(slot), place), ownClaimIds: named(slot, place) }
-      return word ? { passage: `${other} ${matter}`, text: `${own} ${matter}`, word, ...ids } : []
+      const { held } = accepted[place] === 'text' ? GIVES_UP : HOLDS
+      return word ? { passage: `${other} ${matter}`, text: `${own} ${matter}`, word, held, ...ids } : []
     })
     const calls = Object.fromEntries(edits.map(({ claimIds: [id = ''] }) => [id, 'incorrect' as const]))
     const claims = matters.map((matter) => `You ${own} ${matter}.`)
@@ -1093,7 +1121,7 @@ it('lets each of two matters in the same words end for itself, whatever becomes 
   }
   for (const inA of ALL_ENDS) {
     for (const inB of ALL_ENDS) {
-      const run = correctedQuestion(part('A', inB), part('B', inA))
+      const run = correctedQuestion(part('A', inB, inA), part('B', inA, inB))
       await run.engine.run()
       const ends = { A: inA, B: inB }
       const expected = leadingReplies(run.version).map(({ slot }) =>
@@ -1152,9 +1180,25 @@ function randomQuestion(seed: number) {
     const says = facts.map((_, place) => sentence(slot, place)).join(end)
     return { says: `${says}.`, claims: claims(slot), calls, edits }
   }
+  const drafts = { A: part('A'), B: part('B') }
+  /** Of a change with two facts, of which it has given up one, the seat is not sure. */
+  const withHeld = (slot: SeatSlot): Part => {
+    const peer = otherSlot(slot)
+    const edits = drafts[slot].edits?.map((edit) => {
+      const about = facts.flatMap((_, place) => (edit.passage.includes(sentence(peer, place)) ? place : []))
+      const given = about.filter((place) =>
+        drafts[peer].edits?.some(
+          ({ passage, word }) => word === 'text' && passage.includes(sentence(slot, place)),
+        ),
+      )
+      const { held } = given.length === 0 ? HOLDS : given.length === about.length ? GIVES_UP : DOUBTS
+      return { ...edit, held }
+    })
+    return { ...drafts[slot], ...(edits && { edits }) }
+  }
   return {
     facts: facts.map((_, place) => ({ A: sentence('A', place), B: sentence('B', place) })),
-    parts: { A: part('A'), B: part('B') },
+    parts: { A: withHeld('A'), B: withHeld('B') },
   }
 }
 

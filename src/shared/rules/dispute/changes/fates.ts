@@ -1,24 +1,23 @@
 /**
  * What becomes of each change once both AIs have had their last word. In these rules the proposer is the AI that wants the
- * change, and the judge is the other one.
+ * change, and the judge is the other one. Each says which words are right by now:
+ *
+ * | both say | the change is |
+ * |---|---|
+ * | the new words | `agreed` |
+ * | the old words | `takenBack` |
+ * | not the same, or one is not sure | `refused` |
  *
  * Each change ends for itself. If A gives way on the months and not on the price, B's words on the price stay in dispute.
  */
-import type { AnswerEdit } from '../../../question/checks'
+import { differenceOf, isEitherIn, undoEachOther } from '../../../markdown/difference'
+import type { AnswerEdit, JudgesWord } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { changeSameWords, givenUpBy } from './own-words'
 import { hasEveryChangeAWord, hasSpoken, proposedBy } from './proposed'
 import { remembered } from './remembered'
 
-/**
- * - `agreed`: the judge says that the new words are right, and the proposer still holds them. Or the judge could not be
- *   asked, and a page proves them.
- * - `takenBack`: the judge does not, and the proposer has given the new words up. If the judge accepts them, only a page for
- *   its old words has that effect.
- * - `refused`: all others, and every change until both AIs have answered. So are both changes where the AIs swap their
- *   versions.
- */
+/** Until both AIs have answered, every change is `refused`. */
 export type Fate = 'agreed' | 'refused' | 'takenBack'
 
 /** What the other AI would change in this reply, as far as it has come to that. */
@@ -29,52 +28,58 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 
 /** Of all that this AI proposes for the two replies. */
 export const fatesOf = remembered((version, proposer): readonly (readonly [AnswerEdit, Fate])[] => {
-  const edits = proposedBy(version, proposer)
+  const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
   if (!hasEveryChangeAWord(version)) return edits.map((edit) => [edit, 'refused'])
-  const [agreed, rivals] = [agreedOf(version, proposer), agreedOf(version, otherSlot(proposer))]
-  const isGivenUp = givenUpBy(version, proposer, rivals)
-  const isDisproved = givenUpBy(version, proposer, rivals.filter(isLocated))
-  const isTakenBack = (edit: AnswerEdit) => {
-    // The judge would accept it: only a page can end that in favour of the judge's old words.
-    if (edit.word?.right === 'text') return !isLocated(edit) && isDisproved(edit)
-    return isGivenUp(edit) || isReplaced(edit, rivals)
-  }
+  const fates = new Map(edits.map((edit) => [edit, fateOf(edit, edits, rivals)]))
   return edits.map((edit) => {
-    if (agreed.includes(edit)) return [edit, 'agreed']
-    return [edit, groundsOf(edit, edits).some(isTakenBack) ? 'takenBack' : 'refused']
+    // What only follows from another change ends with that.
+    const ends = groundsOf(edit, edits).map((ground) => fates.get(ground))
+    if (ends.includes('takenBack')) return [edit, 'takenBack']
+    return [edit, ends.includes('refused') ? 'refused' : 'agreed']
   })
 })
 
-const agreedOf = remembered((version, proposer): readonly AnswerEdit[] => {
-  const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
-  const proven = provenOf(version, proposer)
-  const yielded = rivals.filter((rival) => yieldsOn(rival, rivals))
-  const isGivenUp = givenUpBy(version, proposer, yielded)
-  const isDisproved = givenUpBy(version, proposer, yielded.filter(isLocated))
-  // Where the two swap their versions, the one wins for which alone the program has found a page.
-  const isHeld = (edit: AnswerEdit) =>
-    edit.isByBoth === true || !(isLocated(edit) ? isDisproved(edit) : isGivenUp(edit))
-  return edits.filter(
-    (edit) =>
-      proven.includes(edit) ||
-      groundsOf(edit, edits).every((ground) => ground.word?.right === 'text' && isHeld(ground)),
-  )
-})
+function fateOf(edit: AnswerEdit, edits: readonly AnswerEdit[], rivals: readonly AnswerEdit[]): Fate {
+  const proof = provenBy(edit, edits, rivals)
+  const judged = judgedBy(edit, edits) ?? (proof === 'text' ? 'text' : 'passage')
+  const held = heldBy(edit, rivals) ?? (judged === 'passage' && proof === 'passage' ? 'passage' : 'text')
+  // Neither stands by its own words any more, as where the two have swapped their versions. Then only a page can tell.
+  const isLeft = judged !== 'passage' && held !== 'text'
+  const right = isLeft ? proof : judged === held ? held : 'unsure'
+  return right === 'text' ? 'agreed' : right === 'passage' ? 'takenBack' : 'refused'
+}
+
+type Right = JudgesWord['right']
+
+/** What the judge says of the change. Undefined if it was not heard. One that has forgotten this change is not sure of it. */
+function judgedBy(edit: AnswerEdit, edits: readonly AnswerEdit[]): Right | undefined {
+  if (hasSpoken(edit)) return edit.word?.right
+  return edits.some((each) => !each.isByBoth && hasSpoken(each)) ? 'unsure' : undefined
+}
 
 /**
- * Where the judge could not be asked, a page speaks for a change. Only another page speaks against it, or what the proposer
- * has accepted itself. Changes with the same reason stand or fall together.
+ * What the proposer says of its change by now. Undefined if it was not heard. If it has said nothing of this change, its word
+ * on one that contradicts it tells.
  */
-function provenOf(version: VersionState, proposer: SeatSlot): readonly AnswerEdit[] {
-  const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
-  // A judge that has answered in part could be asked.
-  if (edits.some((edit) => !edit.isByBoth && hasSpoken(edit))) return []
-  const against = rivals.filter((rival) => isLocated(rival) || rival.word?.right === 'text')
-  const isGivenUp = givenUpBy(version, proposer, against)
-  return edits.filter((edit) => {
-    const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
-    return alike.some(isLocated) && !alike.some((each) => isGivenUp(each) || isReplaced(each, against))
-  })
+function heldBy(edit: AnswerEdit, rivals: readonly AnswerEdit[]): Right | undefined {
+  if (edit.held) return edit.held
+  const heard = rivals.filter((rival) => !rival.isByBoth && hasSpoken(rival))
+  const yielded = heard.filter((rival) => yieldsOn(rival, rivals) && areOpposed(edit, rival))
+  if (yielded.length > 0) return yielded.some(({ word }) => word?.right === 'text') ? 'passage' : 'unsure'
+  return heard.length > 0 ? 'text' : undefined
+}
+
+/**
+ * Which words the pages speak for: those that alone have one. Changes with the same reason stand or fall together.
+ */
+function provenBy(edit: AnswerEdit, edits: readonly AnswerEdit[], rivals: readonly AnswerEdit[]): Right {
+  const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
+  const isProven = alike.some(isLocated)
+  const isDisproved = rivals.some(
+    (rival) => isLocated(rival) && alike.some((each) => areOpposed(each, rival)),
+  )
+  if (isProven === isDisproved) return 'unsure'
+  return isProven ? 'text' : 'passage'
 }
 
 /** Whether the program has found the words of a page or file that prove the change. */
@@ -82,9 +87,16 @@ function isLocated({ quote }: AnswerEdit): boolean {
   return quote?.found === true
 }
 
-/** Whether one of the other AI's changes puts other words in the same place of the same reply. */
-function isReplaced(edit: AnswerEdit, rivals: readonly AnswerEdit[]): boolean {
-  return rivals.some((rival) => Boolean(rival.isOwn) !== Boolean(edit.isOwn) && changeSameWords(edit, rival))
+/**
+ * Whether the changes of two AIs contradict each other: both take the same words out of the same reply, or the one would write
+ * in the one reply what the other takes out of the other.
+ */
+function areOpposed(one: AnswerEdit, other: AnswerEdit): boolean {
+  if (one.isByBoth || other.isByBoth) return false
+  const [difference, rival] = [differenceOf(one), differenceOf(other)]
+  if (Boolean(one.isOwn) === Boolean(other.isOwn)) return undoEachOther(difference, rival)
+  const areThere = difference.gone !== '' && rival.gone !== '' && isEitherIn(one.passage, other.passage)
+  return areThere && difference.fresh !== rival.fresh && isEitherIn(difference.gone, rival.gone)
 }
 
 /** Whether the judge gives way: it is not sure about the change, or accepts it with all that it follows from. */
