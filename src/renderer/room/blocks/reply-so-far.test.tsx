@@ -137,9 +137,9 @@ describe('whoever reads a draft is warned as soon as one AI knows better', () =>
   })
 
   it.each([
-    ['refutes', 'passage', `${SIGN}${says}`],
-    ['confirms', 'text', saidBy('GPT')],
-  ] as const)('until its author %s that, though the other AI still thinks', async (_, word, told) => {
+    ['refutes', 'passage'],
+    ['confirms', 'text'],
+  ] as const)('until both AIs have spoken, though its author %s that before', async (_, word) => {
     const run = correctedQuestion(
       { says, edits: [{ passage: 'him', text: 'the boy' }] },
       { says: 'Call them for him.', edits: [{ ...toCall, word }] },
@@ -152,7 +152,7 @@ describe('whoever reads a draft is warned as soon as one AI knows better', () =>
     expect(reply(true)).toContain(saidBy('GPT'))
     author.open()
     await run.pass(0)
-    expect(reply(true)).toContain(told)
+    expect(reply(true)).toContain(saidBy('GPT'))
   })
 
   /** A deep question, held before the answer is made of both drafts. */

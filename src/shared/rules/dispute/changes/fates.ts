@@ -14,7 +14,8 @@ import { differenceOf, isEitherIn, undoEachOther } from '../../../markdown/diffe
 import type { AnswerEdit, JudgesWord } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { hasEveryChangeAWord, hasSpoken, proposedBy } from './proposed'
+import { canHarm } from './harm'
+import { hasEveryChangeAWord, hasSpoken, proposedBy, wasHeard } from './proposed'
 import { remembered } from './remembered'
 
 /** Until both AIs have answered, every change is `refused`. */
@@ -28,9 +29,9 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 
 /** Of all that this AI proposes for the two replies. */
 export const fatesOf = remembered((version, proposer): readonly (readonly [AnswerEdit, Fate])[] => {
-  const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
+  const edits = proposedBy(version, proposer)
   if (!hasEveryChangeAWord(version)) return edits.map((edit) => [edit, 'refused'])
-  const fates = new Map(edits.map((edit) => [edit, fateOf(edit, edits, rivals)]))
+  const fates = new Map(edits.map((edit) => [edit, fateOf(version, proposer, edit)]))
   return edits.map((edit) => {
     // What only follows from another change ends with that.
     const ends = groundsOf(edit, edits).map((ground) => fates.get(ground))
@@ -39,10 +40,14 @@ export const fatesOf = remembered((version, proposer): readonly (readonly [Answe
   })
 })
 
-function fateOf(edit: AnswerEdit, edits: readonly AnswerEdit[], rivals: readonly AnswerEdit[]): Fate {
-  const proof = provenBy(edit, edits, rivals)
-  const judged = judgedBy(edit, edits) ?? (proof === 'text' ? 'text' : 'passage')
-  const held = heldBy(edit, rivals) ?? (judged === 'passage' && proof === 'passage' ? 'passage' : 'text')
+function fateOf(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Fate {
+  const proof = provenBy(version, proposer, edit)
+  const [said, kept] = [judgedBy(version, proposer, edit), heldBy(version, proposer, edit)]
+  // An AI that was not heard stands by what it has written, unless there is a page for the other version alone. The finder of
+  // that page must stand by it, and no page ends a warning of harm.
+  const judged = said ?? (proof === 'text' && (kept ?? 'text') === 'text' ? 'text' : 'passage')
+  const isEnded = judged === 'passage' && proof === 'passage' && !edit.isRisky && !canHarm(edit)
+  const held = kept ?? (isEnded ? 'passage' : 'text')
   // Neither stands by its own words any more, as where the two have swapped their versions. Then only a page can tell.
   const isLeft = judged !== 'passage' && held !== 'text'
   const right = isLeft ? proof : judged === held ? held : 'unsure'
@@ -52,27 +57,28 @@ function fateOf(edit: AnswerEdit, edits: readonly AnswerEdit[], rivals: readonly
 type Right = JudgesWord['right']
 
 /** What the judge says of the change. Undefined if it was not heard. One that has forgotten this change is not sure of it. */
-function judgedBy(edit: AnswerEdit, edits: readonly AnswerEdit[]): Right | undefined {
+function judgedBy(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Right | undefined {
   if (hasSpoken(edit)) return edit.word?.right
-  return edits.some((each) => !each.isByBoth && hasSpoken(each)) ? 'unsure' : undefined
+  return wasHeard(version, otherSlot(proposer)) ? 'unsure' : undefined
 }
 
 /**
  * What the proposer says of its change by now. Undefined if it was not heard. If it has said nothing of this change, its word
  * on one that contradicts it tells.
  */
-function heldBy(edit: AnswerEdit, rivals: readonly AnswerEdit[]): Right | undefined {
-  if (edit.held) return edit.held
-  const heard = rivals.filter((rival) => !rival.isByBoth && hasSpoken(rival))
-  const yielded = heard.filter((rival) => yieldsOn(rival, rivals) && areOpposed(edit, rival))
-  if (yielded.length > 0) return yielded.some(({ word }) => word?.right === 'text') ? 'passage' : 'unsure'
-  return heard.length > 0 ? 'text' : undefined
+function heldBy(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Right | undefined {
+  if (edit.held || !wasHeard(version, proposer)) return edit.held
+  const rivals = proposedBy(version, otherSlot(proposer))
+  const yielded = rivals.filter((rival) => yieldsOn(rival, rivals) && areOpposed(edit, rival))
+  if (yielded.length === 0) return 'text'
+  return yielded.some(({ word }) => word?.right === 'text') ? 'passage' : 'unsure'
 }
 
 /**
  * Which words the pages speak for: those that alone have one. Changes with the same reason stand or fall together.
  */
-function provenBy(edit: AnswerEdit, edits: readonly AnswerEdit[], rivals: readonly AnswerEdit[]): Right {
+function provenBy(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Right {
+  const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
   const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
   const isProven = alike.some(isLocated)
   const isDisproved = rivals.some(

@@ -1,25 +1,33 @@
 /** With which version of a disputed change somebody could come to harm. */
 import type { AnswerEdit } from '../../../question/checks'
+import { hasSpoken } from './proposed'
 
-/** The judge says so of either version. */
-export function canHarm({ word }: Pick<AnswerEdit, 'word'>): boolean {
-  return word?.isRisky === true || word?.isTextRisky === true
+type Harm = Pick<AnswerEdit, 'isRisky' | 'word'>
+
+/** Of the old words the judge says so. Where it was not heard, the proposer is believed, who warns of them. */
+export function isOldHarmful({ isRisky, word }: Harm): boolean {
+  return word !== undefined && (hasSpoken({ word }) ? word.isRisky : isRisky) === true
 }
 
-/** The judge says so of the old words, and not of the new ones. */
-export function isCareful({ word }: Pick<AnswerEdit, 'word'>): boolean {
-  return word?.isRisky === true && !word.isTextRisky
+/** So it is of either version. */
+export function canHarm(edit: Harm): boolean {
+  return isOldHarmful(edit) || edit.word?.isTextRisky === true
+}
+
+/** So it is of the old words, and not of the new ones. */
+export function isCareful(edit: Harm): boolean {
+  return isOldHarmful(edit) && !edit.word?.isTextRisky
 }
 
 /**
  * The judge says so of the new words, and either AI of the old ones. Nobody may then read the one without hearing of the
  * other.
  */
-export function areBothHarmful({ isRisky, word }: Pick<AnswerEdit, 'isRisky' | 'word'>): boolean {
+export function areBothHarmful({ isRisky, word }: Harm): boolean {
   return word?.isTextRisky === true && (word.isRisky === true || isRisky === true)
 }
 
 /** Only the new words could do harm. They are told nowhere but in the detail, or they would talk the user out of the old ones. */
-export function isOnlyNewHarmful(edit: Pick<AnswerEdit, 'isRisky' | 'word'>): boolean {
+export function isOnlyNewHarmful(edit: Harm): boolean {
   return edit.word?.isTextRisky === true && !areBothHarmful(edit)
 }

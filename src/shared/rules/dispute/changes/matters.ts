@@ -1,6 +1,7 @@
 /** Which changes stand or fall together: a matter is a disputed change, with all disputed ones that only follow from it. */
 import type { AnswerEdit } from '../../../question/checks'
 import type { SeatSlot } from '../../../question/vocabulary'
+import { isOldHarmful } from './harm'
 
 /** Each change has a name, since its place in a list is lost as soon as that is filtered or joined with another. */
 export type InMatter = {
@@ -24,7 +25,7 @@ export function groupedByMatter<Edit extends AnswerEdit>(
     const edit = { ...given, id: `${proposer}${place}`, matter: `${proposer}${edits.indexOf(matter)}` }
     if (!edit.word) return edit
     const alike = edits.filter((_, at) => matters[at] === matter)
-    const isRisky = alike.some(({ word }) => word?.isRisky)
+    const isRisky = alike.some(isOldHarmful)
     const isTextRisky = alike.some(({ word }) => word?.isTextRisky)
     const word = { ...edit.word, isRisky, isTextRisky }
     return { ...edit, ...(alike.some((each) => each.isRisky) && { isRisky: true }), word }

@@ -648,11 +648,14 @@ const EXTRA = { passage: '2 tablets', claimIds: A1 }
 
 it('what both put right, each in its own words, is told once', async () => {
   const run = correctedQuestion(
-    { says: 'Take 2 tablets.', ownEdits: [{ ...EXTRA, text: '3 pills', news: 'Take another one now.' }] },
+    {
+      says: 'Take 2 tablets.',
+      ownEdits: [{ ...EXTRA, text: '3 pills', news: 'Take another one now.', held: 'text' }],
+    },
     {
       says: 'Ask.',
       calls: { 'A.c1.v1': 'incorrect' },
-      edits: [{ ...EXTRA, text: '3 tablets', news: 'Take one more tablet now.' }],
+      edits: [{ ...EXTRA, text: '3 tablets', news: 'Take one more tablet now.', held: 'text' }],
     },
   )
   await run.engine.run()

@@ -86,6 +86,11 @@ export function hasSpoken({ word }: Pick<AnswerEdit, 'word'>): boolean {
   return word !== undefined && (word.right !== 'unsure' || word.reason !== '')
 }
 
+/** Whether this AI has said anything with its last word. A correction that both propose alike tells nothing of that. */
+export function wasHeard(version: VersionState, judge: SeatSlot): boolean {
+  return proposedBy(version, otherSlot(judge)).some((edit) => !edit.isByBoth && hasSpoken(edit))
+}
+
 /** What this author's own check has held against the claims of the other AI on which a change of the author's reply rests. */
 export function objectionsTo(
   version: VersionState,

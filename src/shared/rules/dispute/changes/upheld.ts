@@ -4,7 +4,7 @@ import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { fatesOf } from './fates'
-import { areBothHarmful } from './harm'
+import { areBothHarmful, isOldHarmful } from './harm'
 import { groupedByMatter, type InMatter } from './matters'
 import { hasEveryChangeAWord } from './proposed'
 
@@ -19,8 +19,8 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
   const isDecided = hasEveryChangeAWord(version)
   return [otherSlot(slot), slot].flatMap((proposer) =>
     groupedProposals(version, proposer).flatMap(({ fate, ...edit }) => {
-      const { isOwn = false, word } = edit
-      const isHarmful = word?.isRisky === true || areBothHarmful(edit)
+      const { isOwn = false } = edit
+      const isHarmful = isOldHarmful(edit) || areBothHarmful(edit)
       const isLeftOut = isOwn && fate === 'refused' && isDecided && !isHarmful
       if (isOwn !== (proposer === slot) || fate === 'takenBack' || isLeftOut) return []
       return { ...edit, isAgreed: fate === 'agreed' }

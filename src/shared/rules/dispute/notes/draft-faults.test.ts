@@ -1,8 +1,12 @@
 import { expect, it } from 'vitest'
-import { correctedQuestion, type Part } from '../../../../../test/support/questions/corrected-question'
+import {
+  correctedQuestion,
+  type Part,
+  playUnheard,
+} from '../../../../../test/support/questions/corrected-question'
 import type { RunSetup } from '../../../../../test/support/questions/question-run'
 import type { VersionState } from '../../../question/version-state'
-import { faultsOfDraft } from './draft-faults'
+import { faultsOfDraft, withdrawnWarnings } from './draft-faults'
 
 const LESS = "If you've given 5 ml, give nothing more today."
 const toSmall = { passage: '5 ml', text: '1.2 ml', claimIds: ['A.c1.v1'], news: LESS } as const
@@ -296,6 +300,67 @@ it.each<Row>(rows)(
     })
   },
 )
+
+const WARNED = {
+  says: 'Keep the rice on the stove.',
+  claims: ['Rice keeps on the stove.'],
+}
+const toFridge = {
+  passage: 'on the stove',
+  text: 'in the fridge',
+  word: 'passage',
+  news: 'Put the rice in the fridge now.',
+  lastNews: 'You can take it out again.',
+} as const
+const toStove = { passage: 'in the fridge', text: 'on the stove', news: 'Take the rice out again.' }
+
+it('keeps a warning above a draft until its proposer has had its last word, though the author refuses it', async () => {
+  const run = correctedQuestion(WARNED, { says: 'Rest.', edits: [{ ...toFridge, risky: 'text' }] })
+  run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (reply) => ({
+    ...reply,
+    edits: [{ passage: 'Rest.', text: 'Eat.', reason: 'Why not?' }],
+  }))
+  const proposer = run.script.hold({ slot: 'B', phase: 'source_confirm' })
+  await run.start()
+  const warnings = () => faultsOfDraft(run.version, 'A', false).map(({ news }) => news)
+  expect(run.version.crossChecks.B?.edits).toMatchObject([{ word: { right: 'passage' } }])
+  expect(warnings()).toEqual([toFridge.news])
+  proposer.open()
+  await run.pass(0)
+  expect(warnings()).toEqual([])
+})
+
+it.each<[what: string, news: readonly string[], told: readonly string[]]>([
+  ['what it has accepted for its own reply', [toStove.news], [toStove.news]],
+  ['nothing where it has accepted several warnings', [toStove.news, 'Heat it up.'], []],
+])(
+  'tells those who followed a warning that its proposer has given up, while the author is silent, %s',
+  async (_, news, told) => {
+    const edits = news.map((each, at) => (at === 0 ? toStove : { passage: 'Rest', text: 'Eat', news: each }))
+    const run = correctedQuestion(
+      { ...WARNED, edits },
+      { says: 'Keep it in the fridge. Rest.', edits: [toFridge] },
+    )
+    await playUnheard(run, 'A')
+    expect(withdrawnWarnings(run.version, 'A')).toEqual(
+      told.map((each) => ({ warning: toFridge.news, news: each })),
+    )
+  },
+)
+
+it('calls no warning withdrawn that only a page speaks against', async () => {
+  const quote = {
+    sourceId: 'https://rice.example/keep',
+    text: 'Cooked rice keeps on the stove for a day or two.',
+  }
+  const run = correctedQuestion(
+    { ...WARNED, edits: [{ ...toStove, quote }] },
+    { says: 'Keep it in the fridge. Rest.', edits: [toFridge] },
+    { pages: { [quote.sourceId]: `About rice. ${quote.text} Stir it well.` } },
+  )
+  await playUnheard(run, 'B')
+  expect(withdrawnWarnings(run.version, 'A')).toEqual([])
+})
 
 it('tells of an older draft why it could do harm, since nobody was asked what to do then', async () => {
   const says = 'Give him 5 ml.'

@@ -20,7 +20,16 @@ import {
 import { isContested, refutes } from '../../verdicts/check-verdicts'
 import { editsThatAre } from '../changes/fates'
 import { isCareful } from '../changes/harm'
-import { allChanges, hasSpoken, isInBeginning, ownCorrections, writtenText } from '../changes/proposed'
+import {
+  allChanges,
+  changesByOther,
+  hasEveryChangeAWord,
+  hasSpoken,
+  isInBeginning,
+  ownCorrections,
+  wasHeard,
+  writtenText,
+} from '../changes/proposed'
 import { sharedButUncorrected } from '../changes/upheld'
 import { aboutWhole, isCalledWrong } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edited-reply'
@@ -68,14 +77,22 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
 
 /**
  * The reviewer's warnings of the draft that it has taken back, each with what a user has to know now who has followed it. A
- * warning that the reviewer stands by is not among them, though the draft's author refutes it: the author may err.
+ * warning that the reviewer stands by is not among them, though the draft's author refutes it: the author may err. Nor has a
+ * reviewer withdrawn anything that was not heard.
  */
 export function withdrawnWarnings(
   version: VersionState,
   slot: SeatSlot,
 ): readonly Readonly<Record<'warning' | 'news', string>>[] {
+  const reviewer = otherSlot(slot)
+  if (!wasHeard(version, reviewer)) return []
+  // Where the author was not heard, what the reviewer has accepted for its own reply tells what is right.
+  const accepted = changesByOther(version, reviewer).filter(
+    ({ word, news }) => word?.right === 'text' && news,
+  )
+  const [only = null] = accepted.length === 1 ? accepted : []
   return editsThatAre('takenBack', version, slot).flatMap((edit) => {
-    const [warning, news] = [readable(edit.news), readable(edit.word?.news)]
+    const [warning, news] = [edit.news, hasSpoken(edit) ? edit.word?.news : only?.news].map(readable)
     return warning && news ? { warning, news } : []
   })
 }
@@ -96,10 +113,7 @@ function draftIn(version: VersionState, slot: SeatSlot) {
   const whole = isContested(mark) ? finding : null
   const onWhole = aboutWhole(version, slot, edits)
   const isOnWhole = (edit: ShownEdit) => onWhole.includes(edit)
-  const isOpen = (edit: ShownEdit) => {
-    const targets = whole && isOnWhole(edit) ? [whole.targetClaimId] : (edit.claimIds ?? [])
-    return DIFFERING.has(edit.kind) && !(targets.length > 0 && targets.every((id) => settled.has(id)))
-  }
+  const isOpen = ({ kind }: ShownEdit) => DIFFERING.has(kind)
   const ofClaims = (version.checked ?? []).flatMap((entry) => (entry.owner === slot ? entry.findings : []))
   return {
     version,
@@ -135,11 +149,19 @@ function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft
     if (!hasSpoken(edit) && isToldByOther(edit)) return []
     // Older questions have no `news`. There the reason of a harmful change tells what to do.
     const { news = edit.word?.isRisky ? edit.reason : null, kind } = edit
-    const by = edit.isOwn ? edit.slot : otherSlot(edit.slot)
+    const proposer = edit.isOwn ? edit.slot : otherSlot(edit.slot)
+    const isDecided = hasEveryChangeAWord(version)
+    // Who has given its warning up warns of nothing. The judge may have taken it over.
+    const isGivenUp = isDecided && edit.held === 'passage'
+    if (isGivenUp && edit.word?.right !== 'text') return []
+    const by = isGivenUp ? otherSlot(proposer) : proposer
     if (!hasSpoken(edit))
       return faultOf(news, foundByBoth.some((own) => haveSameClaim(own, edit)) ? 'wrong' : 'disputed', by)
     if (!isOpen(edit)) return faultOf(news, 'wrong', by)
-    return isHeeded(edit) ? faultOf(news, isRead && kind !== 'careful' ? 'disputed' : 'doubtful', by) : []
+    // Until both AIs have spoken, the proposer may still uphold what the author refuses.
+    return isHeeded(edit) || !isDecided
+      ? faultOf(news, isRead && kind !== 'careful' ? 'disputed' : 'doubtful', by)
+      : []
   }
   const text = writtenText(version, slot)
   const placeOf = (edit: ShownEdit) =>

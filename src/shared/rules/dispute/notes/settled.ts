@@ -105,9 +105,12 @@ function leftBehind(version: VersionState, read: SeatReply, settled: SettledTarg
   const limited = idsOf(openIn(own).filter(({ verdict }) => verdict === 'conditional'))
   const refused = editsThatAre('refused', version, author)
   const kept = refused.filter(
-    (edit) => hasSpoken(edit) || ownClaimsOf([edit]).some((id) => limited.includes(id)),
+    (edit) => edit.word?.right === 'passage' || ownClaimsOf([edit]).some((id) => limited.includes(id)),
   )
-  const changing = read.edits.filter(({ kind, isOwn }) => kind !== 'added' && !isOwn)
+  // New words for which the author names none of its own claims are a third answer.
+  const isThird = ({ claimIds = [], ownClaimIds = [] }: AnswerEdit) =>
+    claimIds.length > 0 && ownClaimIds.length === 0
+  const changing = read.edits.filter((edit) => edit.kind !== 'added' && !edit.isOwn && !isThird(edit))
   const upheld = [
     ...kept.map(({ claimIds = [] }) => claimIds),
     ...changing.map(({ ownClaimIds = [] }) => ownClaimIds),

@@ -490,11 +490,16 @@ it('names the site that brought the author of the other reply round', async () =
     A: { wrong: ['B.c1.v1'], edits: [edit('Replace it', 'Keep it', ['B.c1.v1'], ['A.c1.v1'])] },
     B: { wrong: ['A.c1.v1'], edits: [{ ...turned, quote: { sourceId: address, text } }] },
   }
-  const refuses = (script: QuestionRun['script']) =>
+  const comesRound = (script: QuestionRun['script']) => {
+    script.rewrite({ slot: 'A', phase: 'source_confirm' }, (reply) => ({
+      ...reply,
+      further: [{ number: 2, right: 'passage' }],
+    }))
     script.rewrite({ slot: 'B', phase: 'source_confirm' }, () => ({
       words: [{ number: 1, reason: 'It is closed.', right: 'passage', settle: null, follows: null }],
     }))
-  const view = await quickView(checks, { pages: { [address]: text } }, LEAD, refuses)
+  }
+  const view = await quickView(checks, { pages: { [address]: text } }, LEAD, comesRound)
   expect(show(view).text('__line')).toBe(
     'By GPT, checked by Claude, after they first differed · trails.example ›',
   )
