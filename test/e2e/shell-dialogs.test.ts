@@ -70,6 +70,19 @@ test('a message box shows its texts and answers with the clicked button', async 
   expect(await driven.driver.shows('Clear everything?')).toBe(false)
 })
 
+test('a double click answers one box, and not the next one that opens under the pointer', async () => {
+  const first = showBox()
+  await driven.driver.click('Clear')
+  await first
+  const second = showBox({ message: 'Really everything?' })
+  await driven.driver.messageBox()
+  await driven.page.mouse.down({ clickCount: 2 })
+  await driven.page.mouse.up({ clickCount: 2 })
+  // Nor does it move the focus away from the default button.
+  await driven.page.keyboard.press('Enter')
+  expect((await second).response).toBe(1)
+})
+
 test.each([
   ['Enter', 1],
   ['Escape', 2],

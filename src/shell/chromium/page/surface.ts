@@ -71,7 +71,14 @@ export function createSurface(style: string, overlayTexts: (language: string) =>
         type: 'button',
         className: kind === undefined ? 'button' : `button ${kind}`,
         textContent: label,
-        onclick: onPress,
+        // The second click of a double click meets what the first one has just opened. It neither answers that nor moves
+        // the focus there, where Return would press the button. A key press counts no clicks.
+        onmousedown: (event) => {
+          if (event.detail > 1) event.preventDefault()
+        },
+        onclick: (event) => {
+          if (event.detail < 2) onPress()
+        },
       }),
     icon(path) {
       const space = 'http://www.w3.org/2000/svg'
