@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { applicationUnderTest, type Run } from '../support/app/application'
 import { invokerOf } from '../support/app/launch'
-import { countOf, textOf } from '../support/app/looks'
+import { countOf, entryIn, hasFocus, textOf } from '../support/app/looks'
 import { storeQuestions } from '../support/app/stored-library'
 import { eventually } from '../support/eventually'
 import { bareView } from '../support/questions/question-view'
@@ -148,6 +148,27 @@ test('the search finds titles and questions in any case, and names their folder'
   await outline(9).toBe('Old 249')
   await press('Escape')
   await outline(1).toBe('Folders')
+})
+
+test('what was typed into the search is undone there, and from nowhere else', async () => {
+  const search = run.page.getByLabel('Search questions')
+  const composer = run.page.getByRole('textbox', { name: 'Question', exact: true })
+  await press('ControlOrMeta+k')
+  await run.page.keyboard.type('mort')
+  // As when the whole window loses the focus, which leaves the field the active one.
+  await search.dispatchEvent('focusout')
+  // To Undo in the menu, which has the focus meanwhile.
+  await press('F10', 'ArrowRight', 'Enter')
+  await entryIn(search).not.toBe('mort')
+
+  await search.fill('mort')
+  await press('ControlOrMeta+n')
+  await hasFocus(composer).toBe(true)
+  await run.page.keyboard.type('Why?')
+  await press(...Array.from({ length: 5 }, () => 'ControlOrMeta+z'))
+  await entryIn(composer).toBe('')
+  await entryIn(search).toBe('mort')
+  await search.press('Escape')
 })
 
 test('arrow keys reach rows that are not drawn yet, and scrolling reaches the oldest question', async () => {

@@ -1,7 +1,16 @@
 /** The window's left column: a new question, the search, the question list, language and settings. */
 import { createLucideIcon, Plus, Search, Settings } from 'lucide-react'
-import { type KeyboardEvent, type Ref, useDeferredValue, useId, useRef, useState } from 'react'
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type Ref,
+  useDeferredValue,
+  useId,
+  useRef,
+  useState,
+} from 'react'
 import { isImeKey } from '../controls/behaviour/ime'
+import { forgetUndoSteps } from '../controls/behaviour/undo-steps'
 import { Button, IconButton } from '../controls/button'
 import { FieldError } from '../controls/field'
 import { Icon } from '../controls/icon'
@@ -62,6 +71,7 @@ export function Sidebar({ onNew, onOpen, onSettings, searchRef }: SidebarProps) 
             value={query}
             onChange={({ target }) => setQuery(target.value)}
             onKeyDown={onSearchKey}
+            onBlur={onSearchLeft}
           />
           <kbd>{shortcutHint(t('shortcut.search'))}</kbd>
         </label>
@@ -72,6 +82,15 @@ export function Sidebar({ onNew, onOpen, onSettings, searchRef }: SidebarProps) 
       <SidebarFoot onSettings={onSettings} />
     </aside>
   )
+}
+
+/** An undo that is meant for something else, such as a deleted question, would bring an old search back. */
+function onSearchLeft({ currentTarget: field, relatedTarget: next }: FocusEvent<HTMLInputElement>): void {
+  // When the whole window loses the focus, the field stays the active one.
+  const isWindowLeft = document.activeElement === field
+  // The application's menu stands outside the body, and offers to undo what was typed here.
+  const isMenuNext = next !== null && !document.body.contains(next)
+  if (!isWindowLeft && !isMenuNext) forgetUndoSteps(field)
 }
 
 function SidebarFoot({ onSettings }: Pick<SidebarProps, 'onSettings'>) {

@@ -4,6 +4,7 @@
  */
 import { type RefObject, useLayoutEffect } from 'react'
 import type { StoreApi } from 'zustand'
+import { forgetUndoSteps } from '../../controls/behaviour/undo-steps'
 
 export function useFieldText(ref: RefObject<HTMLTextAreaElement | null>, text: StoreApi<string>): void {
   useLayoutEffect(() => {
@@ -40,18 +41,11 @@ export function useFieldText(ref: RefObject<HTMLTextAreaElement | null>, text: S
   }, [ref, text])
 }
 
-/**
- * Undo and redo would mix what was typed before into the new text. The browser forgets the steps of a field that leaves
- * the document, so the field is taken out and put back.
- */
+/** Undo and redo would mix what was typed before into the new text. */
 function renew(field: HTMLTextAreaElement, text: string): void {
-  const hasFocus = document.activeElement === field
-  const { parentNode, nextSibling } = field
   // The caret stays where the user is correcting the text that is left.
   if (field.value.endsWith(text)) field.setRangeText('', 0, field.value.length - text.length, 'preserve')
   // React hears only of texts that differ from the one set here, and setting the same one leaves the caret alone.
   field.value = text
-  field.remove()
-  parentNode?.insertBefore(field, nextSibling)
-  if (hasFocus) field.focus({ preventScroll: true })
+  forgetUndoSteps(field)
 }
