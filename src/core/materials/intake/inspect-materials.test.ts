@@ -1,8 +1,10 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { workbookPackage } from '../../../../test/support/materials/packages'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../test/support/materials/sample-files'
 import { zipOf } from '../../../../test/support/materials/zip'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { pngPicture } from '../../../../test/support/servers/sites'
@@ -14,6 +16,11 @@ import { runBounded } from '../tools/runners/run-bounded'
 import { inspectMaterials } from './inspect-materials'
 import { MaterialCache } from './material-cache'
 import type { MaterialInspectOptions } from './reading'
+
+vi.mock('node:fs/promises', async (load) => {
+  const real = await load<typeof import('node:fs/promises')>()
+  return { ...real, writeFile: vi.fn(real.writeFile) }
+})
 
 function fileOf(name: string, content: string | Buffer = 'x'): string {
   const path = join(scratchFolder(), name)
@@ -191,6 +198,21 @@ test.each([
     readings.push(file?.status === 'read' ? file.reading : null)
   }
   expect([readings[0]?.partial, readings[0] === readings[1]]).toEqual([true, true])
+})
+
+test.each([
+  ['lease.svg', sampleBytes('lease.svg')],
+  ['lease.zip', zipOf({ 'notes.txt': 'Notes', 'lease.pdf': sampleBytes('lease.pdf') })],
+  ['lease.html', `<img src="data:image/png;base64,${sampleBytes('lease.png').toString('base64')}">`],
+])('%s, attached while the disk is full, is refused, and read once there is room', async (name, content) => {
+  const given = { cache: new MaterialCache() }
+  const path = fileOf(name, content)
+  const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
+  vi.mocked(writeFile).mockRejectedValueOnce(full)
+  expect(await reasons([path], given)).toEqual(['disk_full'])
+  const [file] = await inspect([path], given)
+  if (file?.status !== 'read') throw new Error('refused')
+  expect(textPieces(file.reading).join('')).toContain(SAMPLE_WORDS.en)
 })
 
 test('a large page is read again only when one of its pictures has changed', async () => {

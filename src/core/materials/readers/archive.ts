@@ -1,5 +1,6 @@
 /** A zip file as one material: the texts of its members, and a note for each member that was left out. */
 import { sumOf } from '../../../shared/basics/sum-of'
+import { isDiskFull } from '../../files/disk-full'
 import { containerError } from '../containers/container-error'
 import { openZip, type ZipArchive } from '../containers/zip'
 import type { ZipEntry } from '../containers/zip-format'
@@ -128,7 +129,7 @@ function limitationsOf(shares: readonly Share[]): readonly string[] {
   return [...notes.slice(0, KEPT.notes), `${more} more note(s) on members of the archive are left out.`]
 }
 
-/** Damage to the archive itself fails the whole; all else costs only the member. */
+/** Damage to the archive itself and a full disk fail the whole; all else costs only the member. */
 async function shareOf(
   archive: ZipArchive,
   entry: ZipEntry,
@@ -141,6 +142,8 @@ async function shareOf(
   try {
     return shareOfReading(await read(bytes), quoted)
   } catch (error) {
+    // The reading is kept, and would lack the member even after the user has made room.
+    if (isDiskFull(error)) throw error
     if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT')) {
       return leftOut(`There was no time to read member ${quoted}; no content from it was used.`, error.code)
     }

@@ -2,6 +2,7 @@
 import { lstat, realpath } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { TaskSlots } from '../../../shared/basics/task-slots'
+import { isDiskFull } from '../../files/disk-full'
 import { deadlineOfOne } from '../deadline'
 import { bodyOf, type DocumentPicture, type MaterialReading } from '../material-reading'
 import { failedWith } from '../read-errors'
@@ -114,6 +115,8 @@ async function readingOf(
   try {
     return await readPicture(bytes, name, deadline)
   } catch (error) {
+    // The page's reading is kept, and would lack the picture even after the user has made room.
+    if (isDiskFull(error)) throw error
     return failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT') ? 'late' : 'unread'
   }
 }

@@ -2,6 +2,7 @@
 import { isUtf8 } from 'node:buffer'
 import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { isDiskFull } from '../../../files/disk-full'
 import type { Steps } from '../../../tasks/steps'
 import { find, mapPieces } from '../../containers/long-text'
 import { parseUntil } from '../../containers/parse-until'
@@ -30,7 +31,7 @@ export async function readSvg(
 ): Promise<MaterialReading> {
   const { ownText, safeCopy } = await parseUntil(deadline, parseSvg(bytes))
   const picture = await renderedPicture(safeCopy, deadline, tools).catch((error: unknown) => {
-    if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT')) throw error
+    if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT') || isDiskFull(error)) throw error
     // The text is worth having alone, and a limitation line says that the picture is missing.
     if (ownText) return undefined
     throw failedWith(error, 'ATTACHMENT_EXTRACTOR_UNAVAILABLE')
