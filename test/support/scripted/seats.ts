@@ -156,7 +156,9 @@ export class Script {
         if (signal.aborted) throw abortError()
         if (refusal === undefined && summary !== null && written !== 1) marks.whole?.(summary)
         if (refusal !== undefined)
-          throw new SeatFailure(refusal, `http_${REFUSALS[refusal]}`, { retryable: false })
+          throw new SeatFailure(refusal, `http_${REFUSALS[refusal]}`, {
+            retryable: refusal === 'unreachable',
+          })
         marks.usage({ type: 'usage', ts: Date.now(), model, ...(this.staging.usage ?? USAGE), cacheWrite: 0 })
         return reply
       },

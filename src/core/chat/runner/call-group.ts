@@ -12,8 +12,10 @@ export type GroupRunner = {
   readonly halted: () => boolean
   /** Whether the window has the time, and the version the money, for another call. */
   readonly mayStart: () => boolean
-  /** Whether the group's own deadline has passed. */
-  readonly isOverdue: () => boolean
+  /** Whether the group's own deadline has passed, or will have in so many milliseconds. */
+  readonly isOverdue: (inMs?: number) => boolean
+  /** Waits so long, or until the user writes on or stops. */
+  readonly pause: (ms: number) => Promise<void>
   /** Numbers a new call of the slot, and gives the test of whether it is still the slot's newest. */
   readonly enrol: (slot: SeatSlot) => { readonly number: number; readonly isNewest: () => boolean }
 }
@@ -110,17 +112,25 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
       isWatched: () => this.#isWatched(),
       isLate: () => this.signal.aborted || (!this.#detached && this.runner.isOverdue()),
       isRepeated,
-      mayRepeat: () => !isRepeated && this.#mayStart(),
+      mayRepeat: () => !isRepeated && this.#mayStart() && !this.runner.isOverdue(call.repeatAfterMs),
     })
     this.#running.add(seatCall)
     this.#tasks.push(this.#follow(seatCall, call))
+  }
+
+  async #repeat(call: PhaseCall<Value>): Promise<void> {
+    if (call.repeatAfterMs !== undefined) {
+      await this.runner.pause(call.repeatAfterMs)
+      if (!this.#mayStart()) return
+    }
+    this.#launch(call, true)
   }
 
   async #follow(seatCall: SeatCall<Value>, call: PhaseCall<Value>): Promise<void> {
     const { slot } = call
     try {
       const value = await seatCall.run()
-      if (seatCall.isToRepeat) this.#launch(call, true)
+      if (seatCall.isToRepeat) await this.#repeat(call)
       if (value === null) return
       this.results[slot] = value
       await this.options.after?.(slot, value, this, seatCall.identity)

@@ -323,7 +323,8 @@ export class PhaseRunner {
       deps,
       halted: () => this.halted(),
       mayStart: () => this.remainingMs() > 0 && (deps.limitHit?.(version) ?? null) === null,
-      isOverdue: () => deps.now() > deadline,
+      isOverdue: (inMs = 0) => deps.now() + inMs > deadline,
+      pause: (ms) => deps.sleep(ms, window),
       enrol: (slot) => {
         this.#calls += 1
         const number = this.#calls

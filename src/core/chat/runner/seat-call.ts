@@ -138,9 +138,11 @@ export class SeatCall<Value> {
 
   #fail(error: unknown): void {
     const detail = messageOf(error)
+    const mayPass = error instanceof SeatFailure && error.retryable
     // Without its answer the question would end, and what broke the reply off may be over.
-    const hasBrokenOff = error instanceof SeatFailure && error.retryable && error.hasCutReply
-    this.isToRepeat = hasBrokenOff && isAnswerPhase(this.call.phase) && this.standing.mayRepeat()
+    const hasCutAnswer = mayPass && error.hasCutReply && isAnswerPhase(this.call.phase)
+    const isWanted = hasCutAnswer || (mayPass && this.call.repeatAfterMs !== undefined)
+    this.isToRepeat = isWanted && this.standing.mayRepeat()
     if (!this.isToRepeat) {
       this.version.diagnostics.push({ code: 'seat_call_failed', slot: this.call.slot, detail })
     }

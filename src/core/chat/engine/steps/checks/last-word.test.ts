@@ -136,6 +136,39 @@ test.each<[string, (run: QuestionRun) => void]>([
   expect(run.version.committed).toBe(true)
 })
 
+test.each([
+  ['a vendor that could not be reached is asked once more after 10 s', 'unreachable', 1, TURNED, 2],
+  ['and only once', 'unreachable', 9, BESIDE, 2],
+  ['one that refuses the key is not', 'bad_key', 9, BESIDE, 1],
+] as const)('of a last word that failed, %s', async (_, refusal, times, reply, calls) => {
+  const run = asked({ edits: [DAYS] }, { web: 'off' }, { edits: [STORY_LEAD] })
+  run.script.fail({ slot: 'A', phase: 'source_confirm', times }, refusal)
+  await run.start()
+  await run.pass(9_000)
+  // The other judge's word is taken in meanwhile.
+  expect(run.version.crossChecks.A?.edits?.[0]?.word?.right).toBe('text')
+  await run.pass(1_000)
+  expect(read(run)[0]).toBe(reply)
+  expect(lastWords(run).filter(({ slot }) => slot === 'A')).toHaveLength(calls)
+})
+
+test.each<[string, (run: QuestionRun) => void, calls: number]>([
+  // What a draft lacks that was read is asked for at once, beside the next answer.
+  ['a message', (run) => void run.engine.interject('And then?'), 2],
+  ['a stop', (run) => void run.engine.stop(), 1],
+])('%s ends the wait for a last word that failed', async (_, end, calls) => {
+  const run = asked({ edits: [DAYS] }, { web: 'off' })
+  run.script.fail({ slot: 'A', phase: 'source_confirm', times: 1 }, 'unreachable')
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  await run.pass(5_000)
+  end(run)
+  await run.pass(0)
+  expect(lastWords(run)).toHaveLength(calls)
+  await run.pass(60_000)
+  expect(lastWords(run)).toHaveLength(calls)
+})
+
 test.each([0, 25_000, 60_000])(
   'a last word that takes %i ms is taken in at once; meanwhile the draft can be read',
   async (thinkingMs) => {

@@ -25,6 +25,8 @@ import { locateQuotes } from '../quotes'
 
 /** Nearly every model has finished thinking by then. The question's pictures are sent again, and get time of their own. */
 const LONGEST_MS = 90_000
+/** A vendor that is overloaded for a moment would cost the judge its word, and a dangerous reply could be the answer. */
+const REPEAT_AFTER_MS = 10_000
 /** For the pages that the checks have found. */
 const FOUND_WAIT_MS = 5_000
 /** The deadline keeps this far from the window's cap. */
@@ -155,6 +157,7 @@ function callTo(
     slot: judge,
     phase: 'source_confirm',
     request,
+    repeatAfterMs: REPEAT_AFTER_MS,
     parse: (raw) => readLastWords(raw, judge, proposed.length, diagnostics),
   }
 }
