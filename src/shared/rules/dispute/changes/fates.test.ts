@@ -1019,6 +1019,19 @@ it.each<Row>([
     [],
   ],
   [
+    'no dose that neither AI is sure of by now, though the one that wrote it has forgotten to correct it',
+    {
+      says: 'Shake it well. Give him 10 ml.',
+      edits: [{ passage: '5 ml', text: '7 ml', ...OF_B }],
+    },
+    {
+      says: 'Use a spoon. He gets 5 ml.',
+      edits: [{ passage: '10 ml', text: '5 ml', ...OF_A, word: 'unsure', ...DOUBTS }],
+    },
+    ['Use a spoon. He gets 7 ml.'],
+    [],
+  ],
+  [
     'a condition on the whole, though an addition shares a word with it',
     { says: 'Take one tablet up to three times a day.' },
     {

@@ -1,7 +1,7 @@
 /** Which of the two replies is read first, as long as none is stored. */
 import { foldSpace } from '../../../basics/fold-space'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
-import type { ClaimMark } from '../../../question/checks'
+import type { AnswerEdit, ClaimMark } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { keepsNumbering, summaryOf, userNumbering } from '../../summaries'
@@ -47,6 +47,8 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   if (version.readFrom !== undefined) return grave
   return [
     ...grave,
+    // It keeps words that neither AI is sure of by now.
+    ({ slot }) => editsThatAre('refused', version, slot).some(isUnsureToBoth),
     // It keeps a mistake that both AIs know and the other reply does not make. One that could do harm counts more than a
     // preference.
     ({ slot }) => mistakesOnlyHere(version, slot).some(({ isRisky }) => isRisky),
@@ -92,6 +94,10 @@ export function hasRiskyBeginning(version: VersionState, author: SeatSlot): bool
 export function leavesLead(version: VersionState, author: SeatSlot): boolean {
   if (givesWay(version, author)) return true
   return hasEveryChangeAWord(version) && !isSure(version, author) && isSure(version, otherSlot(author))
+}
+
+function isUnsureToBoth({ word, held }: AnswerEdit): boolean {
+  return word?.right === 'unsure' && held === 'unsure'
 }
 
 /** An author that was not heard has never said otherwise. */
