@@ -125,7 +125,13 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           news: lastNews,
         }
       })
-      const further = heldWords(asked, words).map(({ number, right }, at) => {
+      /** Its new words rest on none of its own claims that it has let be corrected. */
+      const areApart = (own: ProposedChange, accepted: ProposedChange) => {
+        const { ownClaimIds } = correctionOf(own, [...edits, ...ownEdits]) ?? {}
+        const { claimIds } = correctionOf(accepted, corrections) ?? {}
+        return Boolean(ownClaimIds && claimIds && !ownClaimIds.some((id) => claimIds.includes(id)))
+      }
+      const further = heldWords(asked, words, areApart).map(({ number, right }, at) => {
         const own = asked.further?.[at]
         return { number, right: (own && correctionOf(own, [...edits, ...ownEdits])?.held) ?? right }
       })
