@@ -17,7 +17,7 @@ import { once, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { hasSeenDraft, revealKey, revealOf } from '../draft/frame-store'
 import { seatProduct } from './seats'
-import { draftOf, isBeingDecided } from './verdict'
+import { draftOf, isBeingDecided, isDraftRead } from './verdict'
 
 /** How the draft stands, and what to do now. */
 export type Told = { readonly label: string; readonly news: string }
@@ -52,13 +52,16 @@ export function faultsSoFar(t: Translate, view: QuestionView, version: VersionSt
 }
 
 /**
- * What stands above the text that has taken the place of a draft. Only a user who has had the draft in view can have acted on
- * it, and the window knows that until the application closes.
+ * What stands above the text of a version that is decided or has ended.
+ * - Where the draft itself is still what is read, everybody is told.
+ * - Where another text has taken its place, only a user who has had the draft in view can have acted on it. The window knows
+ *   that until the application closes.
  */
 export function faultsAbove(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
   const slot = firstDraftSlot(version)
   if (slot === undefined) return []
-  if (![slot, ...draftsTold(view, version)].some((each) => hasSeenDraft(view, version, each))) return []
+  const isSeen = [slot, ...draftsTold(view, version)].some((each) => hasSeenDraft(view, version, each))
+  if (!isSeen && !isDraftRead(view, version, slot)) return []
   // The user's next message refutes nothing: what stood above the draft stays while an AI is still asked.
   if (isBeingAsked(view, version, slot, version.closedAs === 'superseded'))
     return faultsSoFar(t, view, version)

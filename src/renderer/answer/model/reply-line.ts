@@ -1,4 +1,7 @@
-/** The one line below a reply that stands alone: who wrote it, what the other seat did, and the pages that bear it out. */
+/**
+ * The one line below a reply that stands alone: who wrote it, what the other seat did, and the pages that bear it out. Where a
+ * check is missing, the text above the reply says so too.
+ */
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -14,21 +17,22 @@ import {
 } from '../../../shared/rules/dispute'
 import { presentMark } from '../../../shared/rules/quick-groups'
 import { hasJudged } from '../../../shared/rules/verdicts/check-verdicts'
-import { toldReversals } from '../../selectors/findings'
 import { prelimOf } from '../../selectors/preliminary'
 import { stageOf } from '../../selectors/stages'
-import { isRunningVersion, settledClaims } from '../../selectors/version'
+import { currentVersion, isRunningVersion, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { hasSeenDraft } from '../draft/frame-store'
 import { type Site, supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
-import { heldPoints, isBeingDecided, isUpheld, reviewersDoubt, verdictOf } from './verdict'
+import { heldPoints, isBeingDecided, isLeftAsDraft, isUpheld, reviewersDoubt, verdictOf } from './verdict'
 
 type Makers = {
   readonly text: string
   /** Something in the answer is unsettled. */
   readonly warn: boolean
+  /** The same in short, for above the text, where a reader could take it for a checked answer. */
+  readonly above?: string
 }
 
 type ReplyLine = {
@@ -57,6 +61,26 @@ export function replyLine(t: Translate, view: QuestionView, version: VersionStat
   return { makers, warn, beginning, sites, more, text: dotted(t, [beginning, names, more]) }
 }
 
+/**
+ * What stands above a reply once the version has ended: that a check is missing, and that the question is paused at the spend
+ * cap. Null for a checked reply, for one that nobody was to check, and for one without claims, such as a word of thanks.
+ * `isWarned`: a warning stands there too, which says more than that a check is missing.
+ */
+export function standingAbove(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  isWarned: boolean,
+): string | null {
+  const slot = verdictOf(view, version)?.slot
+  if (slot === undefined || version.snapshot.tier === 'single' || isRunningVersion(view, version)) return null
+  if (version.initial[slot]?.claims.length === 0) return null
+  const isStopped = version === currentVersion(view) && view.run.status === 'stopped_at_boundary'
+  const isPaused = isStopped && version.stoppedBy === 'spend'
+  const parts = [!isWarned && makersOf(t, view, version).above, isPaused && t('chat.reply.above.paused')]
+  return dotted(t, parts) || null
+}
+
 function makersOf(t: Translate, view: QuestionView, version: VersionState): Makers {
   const { answer } = version
   const organised = organisedAnswer(answer)
@@ -71,8 +95,10 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   if (isBeingChecked(view, version) || isBeingDecided(view, version))
     return { text: t('chat.reply.draft', { owner }), warn: false }
   const check = version.crossChecks[otherSlot(slot)]
-  if (check === undefined || !hasJudged(check))
-    return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
+  if (check === undefined || !hasJudged(check)) {
+    const above = t('chat.reply.above.unchecked', { reviewer })
+    return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true, above }
+  }
   const points = heldPoints(view, version)
   const open = points.filter(({ isOpen }) => isOpen)
   // The author agrees to such a change, but it has no place in the text. That is no dispute, yet the text keeps the mistake.
@@ -89,7 +115,10 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
       point.kind === 'rival' || (point.kind === 'change' && isInBeginning(version, slot, point.edit))
     const isUnsure = open.every(isOnBeginning) && reviewersDoubt(view, version, slot) !== undefined
     const key = isByBoth ? 'bothDiffer' : isUnsure ? 'doubts' : isHeard ? 'differs' : 'proposes'
-    return { text: t(`chat.reply.${key}`, { owner, reviewer, n }), warn: true }
+    const text = t(`chat.reply.${key}`, { owner, reviewer, n })
+    // The text of an answer is made of what both AIs say. A draft that was left as it is tells nothing of the objection.
+    const isRefuted = isLeftAsDraft(version) && key !== 'doubts'
+    return { text, warn: true, ...(isRefuted && { above: t('chat.reply.above.differs', { reviewer, n }) }) }
   }
   if (version.checked === null) return { text: t('chat.reply.draft', { owner }), warn: false }
   const settled = settledClaims(version)
@@ -103,8 +132,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   // Some words were changed on the word of one AI and a page, or stand there though their author would correct them.
   const isUnheard = edits.some((edit) => (IN_TEXT.has(edit.kind) ? !hasSpoken(edit) : edit.isOwn))
   const key = isUnheard ? 'partly' : isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
-  const text = t(`chat.reply.${key}`, { owner, reviewer })
-  return { text: toldReversals(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }
+  return { text: t(`chat.reply.${key}`, { owner, reviewer }), warn: false }
 }
 
 /** Whether words of both seats are read: those of a change stand in the text, or the other reply is told too. */
@@ -127,8 +155,10 @@ function deepMakers(t: Translate, view: QuestionView, version: VersionState, ans
     return { text: t('chat.reply.bothDraft', { owner, reviewer }), warn: false }
   if (review === 'approved') return { text: t('chat.reply.joint', { owner, reviewer }), warn: false }
   const n = reservations.length
-  if (review === 'missing' || n === 0)
-    return { text: t('chat.reply.unreviewed', { owner, reviewer }), warn: true }
+  if (review === 'missing' || n === 0) {
+    const above = t('chat.reply.above.unreviewed', { reviewer })
+    return { text: t('chat.reply.unreviewed', { owner, reviewer }), warn: true, above }
+  }
   return { text: t('chat.reply.reservations', { owner, reviewer, n }), warn: true }
 }
 

@@ -1,11 +1,12 @@
 import { describe, expect, it } from 'vitest'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionKind, SeatSlot } from '../../../shared/question/vocabulary'
 import { pointText, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
-import { shownVerdict, verdictOf } from './verdict'
+import { isCheckedBeside, shownVerdict, verdictOf } from './verdict'
 
 const quick = await sampleView()
 const deep = await sampleView({ tier: 'deep', kind: 'choice' })
@@ -152,3 +153,25 @@ it.each([
 ])('writes the point %j so that a table stays one', (text, written) =>
   expect(pointText({ heading: 'Rates', text })).toBe(written),
 )
+
+it('a draft below which the user has written on counts as being checked without a break, until the last judge has spoken', async () => {
+  const found: boolean[] = []
+  const onEvent = () => {
+    const view = run.view()
+    const [first, next] = view.versions
+    if (first && next) found.push(isCheckedBeside(view, first))
+  }
+  const run = correctedQuestion(
+    { says: 'Give it every 4 hours.' },
+    { says: 'Every 6 hours.', edits: [{ passage: '4', text: '6' }] },
+    { web: 'off', options: { onEvent } },
+  )
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  run.engine.interject('And tomorrow?')
+  await run.pass(0)
+  checks.open()
+  await run.pass(0)
+  expect(found.filter((each, place) => each !== found[place - 1])).toEqual([true, false])
+})

@@ -8,8 +8,8 @@ import type { SingleAnswer } from '../../../shared/question/answer/single-answer
 import type { ClaimMark, JudgesWord, ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { deepSummary, organisedAnswer } from '../../../shared/rules/deep-answer'
+import { otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
+import { deepSummary, organisedAnswer, standsAsWritten } from '../../../shared/rules/deep-answer'
 import {
   asInView,
   bringsItsWords,
@@ -17,6 +17,7 @@ import {
   changePoints,
   editedReply,
   hasSpoken,
+  IN_TEXT,
   isInBeginning,
   leadingReplies,
   type Point,
@@ -24,8 +25,8 @@ import {
   seatsToHear,
 } from '../../../shared/rules/dispute'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
-import { unfinishedWriter } from '../../../shared/rules/what-was-read'
-import { isRunningVersion, settledClaims } from '../../selectors/version'
+import { isToBeChecked, unfinishedWriter } from '../../../shared/rules/what-was-read'
+import { isRunningVersion, phasesOf, settledClaims } from '../../selectors/version'
 import { oncePerVersion } from './once-per-version'
 
 type DraftVerdict = { readonly slot: SeatSlot; readonly summary: Summary }
@@ -86,6 +87,40 @@ export function isDraft(view: QuestionView, version: VersionState): boolean {
   const { snapshot, answer, checked } = version
   if (snapshot.tier === 'single' || answer !== null) return false
   return snapshot.tier === 'deep' || checked === null || isBeingDecided(view, version)
+}
+
+/** Whether the checks of a draft go on that the user has written on below. */
+export function isCheckedBeside(view: QuestionView, version: VersionState): boolean {
+  if (!isToBeChecked(version)) return false
+  const calls = phasesOf(view, version)
+  const callsOf = (phase: SeatPhase) => calls.filter((call) => call.phase === phase)
+  const [checks, words] = [callsOf('cross_check'), callsOf('source_confirm')]
+  if ([...checks, ...words].some(({ endedAt }) => endedAt === null)) return true
+  // Each step takes a moment to begin. One that has failed is not tried again before the next message.
+  if (view.run.status !== 'running') return false
+  if (version.checked !== null) return words.length === 0 && lacksWord(version)
+  const latest = SEAT_SLOTS.flatMap((slot) => checks.findLast((call) => call.slot === slot) ?? [])
+  return latest.every(({ outcome }) => outcome === 'completed')
+}
+
+/** Whether a judge of a quick draft has said nothing so far. */
+function lacksWord(version: VersionState): boolean {
+  const { snapshot, crossChecks } = version
+  const isUnheard = (judge: SeatSlot) =>
+    crossChecks[otherSlot(judge)]?.edits?.some((edit) => !hasSpoken(edit)) === true
+  return snapshot.tier === 'quick' && seatsToHear(version).some(isUnheard)
+}
+
+/** Whether no answer was made of the drafts: the version has none so far, or was wrapped up with what it had. */
+export function isLeftAsDraft({ answer }: VersionState): boolean {
+  return answer === null || standsAsWritten(answer)
+}
+
+/** Whether the text that is read is this seat's draft, word for word. */
+export function isDraftRead(view: QuestionView, version: VersionState, slot: SeatSlot): boolean {
+  if (!isLeftAsDraft(version)) return false
+  const verdict = chosenVerdict(view, version)
+  return verdict?.slot === slot && !verdict.edits.some(({ kind }) => IN_TEXT.has(kind))
 }
 
 /** The conclusion that stood on screen before the answer was organised. */

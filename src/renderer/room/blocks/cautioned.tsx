@@ -1,11 +1,15 @@
-/** A reply, below what the user has to know first: that it may still change, and what is wrong in a draft that they read. */
+/**
+ * A reply, below what the user has to know first: that it may still change or that a check of it is missing, and what is
+ * wrong in a draft that they read.
+ */
 import { type ReactNode, useRef } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { revealKey } from '../../answer/draft/frame-store'
 import { draftsTold, faultsAbove, faultsSoFar, hadSecondDraft } from '../../answer/model/draft-faults'
-import { draftOf, verdictOf } from '../../answer/model/verdict'
+import { standingAbove } from '../../answer/model/reply-line'
+import { isCheckedBeside, isDraftRead, verdictOf } from '../../answer/model/verdict'
 import { classNames } from '../../controls/class-names'
 import { useTranslationOf } from '../../texts/i18n'
 import { DraftFaults } from './draft-faults'
@@ -21,27 +25,31 @@ type Props = {
   readonly children: ReactNode
 }
 
-export function Cautioned({ view, version, isDraft, onCite, children }: Props) {
+export function Cautioned({ view, version, onCite, children, ...given }: Props) {
   const { t, lang } = useTranslationOf(verdictOf(view, version)?.summary.lead ?? version.snapshot.question)
-  const isUndecided = isDraft && version.answer === null
-  const isOfOther = hadSecondDraft(view, version)
+  const isDraft = given.isDraft || isCheckedBeside(view, version)
+  const isUndecided = given.isDraft && version.answer === null
   const faults = isUndecided ? faultsSoFar(t, view, version) : faultsAbove(t, view, version)
-  const drafts = draftsTold(view, version).filter(
-    (slot) => version.answer !== null || slot !== draftOf(view, version)?.slot,
+  const drafts = draftsTold(view, version).filter((slot) => !isDraftRead(view, version, slot))
+  // What stands above a second draft is about the first one.
+  const isWarned = faults.length > 0 && !hadSecondDraft(view, version)
+  // A user who has to act on this draft's mistakes now is not asked to wait.
+  const toWait = isWarned ? null : t('chat.reply.isDraft')
+  const standing = isDraft ? toWait : standingAbove(t, view, version, isWarned)
+  const sign = standing && (
+    <p className="draft-sign" lang={lang}>
+      {standing}
+    </p>
   )
   const frame = useRef<HTMLDivElement>(null)
   useSteadyText(frame, revealKey(view.questionId, version.snapshot.questionVersion), faults.length > 0)
   return (
     <div className="cautioned" ref={frame}>
+      {isWarned && sign}
       {faults.length > 0 && (
         <DraftFaults view={view} version={version} faults={faults} drafts={drafts} onCite={onCite} />
       )}
-      {/* A user who has to act on this draft's mistakes now is not asked to wait. */}
-      {isDraft && (faults.length === 0 || isOfOther) && (
-        <p className="draft-sign" lang={lang}>
-          {t('chat.reply.isDraft')}
-        </p>
-      )}
+      {!isWarned && sign}
       {/* Drawn anew with the box above it, or the browser would hold it in place as well. */}
       <div key={Number(faults.length > 0)} className={classNames('reply', isDraft && 'is-draft')}>
         {children}

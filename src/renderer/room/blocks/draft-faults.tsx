@@ -49,7 +49,7 @@ export function DraftFaults({ view, version, faults, drafts, onCite }: Props) {
           if (draft === undefined) return null
           return (
             <div key={slot} className="draft-read is-draft">
-              {drafts.length > 1 && <p className="label">{seatProduct(view, version, slot)}</p>}
+              <p className="label">{t('chat.draft.of', { seat: seatProduct(view, version, slot) })}</p>
               <SummaryText summary={summaryOf(draft)} />
             </div>
           )

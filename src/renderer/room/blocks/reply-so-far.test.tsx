@@ -14,6 +14,7 @@ import { ReplySoFar } from './reply-so-far'
 afterEach(cleanup)
 
 const SIGN = 'Draft, being checked: wait before you act on it'
+const UNCHECKED = 'Not checked by GPT'
 
 const { summaries, points } = storyIn('en')
 
@@ -63,24 +64,30 @@ describe('a reply of which only one check is in', () => {
   const draft = `${SIGN}${says}`
   const wrong = { 'A.c1.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' } as const
   const toFour = { passage: '2 hours', text: '4 hours', claimIds: ['A.c1.v1'] }
-  const OTHERWISE = 'By Claude; GPT says otherwise on 1 point'
+  const ABOVE = 'GPT says otherwise on 1 point'
+  const OTHERWISE = `By Claude; ${ABOVE}`
 
   it.each<[what: string, end: 'stop' | 'fail' | 'restart', byB: Partial<Part>, told: string]>([
     [
       'a change',
       'stop',
       { calls: wrong, edits: [toFour] },
-      `GPT would write “4 hours” for “2 hours”: I know it so.${OTHERWISE}`,
+      `${ABOVE}${says}GPT would write “4 hours” for “2 hours”: I know it so.${OTHERWISE}`,
     ],
     [
       'a change',
       'restart',
       { calls: wrong, edits: [toFour] },
-      `GPT would write “4 hours” for “2 hours”: I know it so.${OTHERWISE}`,
+      `${ABOVE}${says}GPT would write “4 hours” for “2 hours”: I know it so.${OTHERWISE}`,
     ],
-    ['a wrong claim', 'fail', { calls: wrong }, `“${says}” GPT says this is wrong: So it is.${OTHERWISE}`],
-    ['nothing', 'stop', {}, 'By Claude'],
-  ])('tells once of %s, after a %s', async (_, end, byB, told) => {
+    [
+      'a wrong claim',
+      'fail',
+      { calls: wrong },
+      `${ABOVE}${says}“${says}” GPT says this is wrong: So it is.${OTHERWISE}`,
+    ],
+    ['nothing', 'stop', {}, `${says}By Claude`],
+  ])('tells of %s, after a %s', async (_, end, byB, told) => {
     const run = correctedQuestion({ says }, { says: 'Park at home.', ...byB }, {})
     if (end === 'fail') run.script.fail({ slot: 'A', phase: 'cross_check' })
     else run.script.hold({ slot: 'A', phase: 'cross_check' })
@@ -89,7 +96,7 @@ describe('a reply of which only one check is in', () => {
     if (end !== 'fail') expect(reply(true)).toBe(draft)
     if (end === 'stop') await stop(run)
     if (end === 'restart') run.restart()
-    expect(reply(false)).toBe(says + told)
+    expect(reply(false)).toBe(told)
 
     run.script.reset()
     run.script.hold({ slot: 'A', phase: 'cross_check' })
@@ -202,7 +209,7 @@ describe('a reply that was cut', () => {
     await stop(run)
     const summaryStreams = { A: { lead: 'First.\n\n- **Then** and *now, `', points: [] } }
     expect(reply(false, { summaryStreams })).toBe(
-      `First.Then and now,${BROKEN_OFF}By Claude, not checked by GPT`,
+      `${UNCHECKED}First.Then and now,${BROKEN_OFF}By Claude, not checked by GPT`,
     )
   })
 
@@ -210,7 +217,7 @@ describe('a reply that was cut', () => {
     const { run, reply } = await heldAt({ phase: 'initial' })
     await stop(run)
     const summaryStreams = { A: { lead: 'First.', points: [], whole: true } } as const
-    expect(reply(false, { summaryStreams })).toBe('First.By Claude, not checked by GPT')
+    expect(reply(false, { summaryStreams })).toBe(`${UNCHECKED}First.By Claude, not checked by GPT`)
   })
 
   it.each(['stop', 'restart'] as const)(
@@ -242,12 +249,12 @@ describe('a reply that was cut', () => {
 })
 
 describe('a reply that ended without its check can be copied, and the copy says so', () => {
-  const UNCHECKED = 'By Claude, not checked by GPT'
+  const LINE = 'By Claude, not checked by GPT'
 
   it.each<[how: string, tier: QuestionTier, cue: Cue, end: 'stop' | 'restart' | 'fail', told: string]>([
-    ['of one seat alone', 'quick', { slot: 'B' }, 'fail', UNCHECKED],
-    ['that was stopped', 'deep', { phase: 'cross_check' }, 'stop', UNCHECKED],
-    ['that was interrupted', 'quick', { phase: 'cross_check' }, 'restart', UNCHECKED],
+    ['of one seat alone', 'quick', { slot: 'B' }, 'fail', LINE],
+    ['that was stopped', 'deep', { phase: 'cross_check' }, 'stop', LINE],
+    ['that was interrupted', 'quick', { phase: 'cross_check' }, 'restart', LINE],
     [
       'of which one check is in',
       'quick',
@@ -255,7 +262,7 @@ describe('a reply that ended without its check can be copied, and the copy says 
       'stop',
       'Cross-check not finished',
     ],
-    ['that breaks off', 'quick', { slot: 'A' }, 'stop', `The reply breaks off here.\n\n${UNCHECKED}`],
+    ['that breaks off', 'quick', { slot: 'A' }, 'stop', `The reply breaks off here.\n\n${LINE}`],
     ['that nobody was to check', 'single', {}, 'stop', 'The reply breaks off here.'],
   ])('%s', async (_, tier, cue, end, told) => {
     const run = new QuestionRun({ questionId: randomUUID(), tier })
@@ -297,16 +304,16 @@ it.each<[end: string, setup: RunSetup, isFailing: boolean, end: (run: QuestionRu
 })
 
 describe('a deep answer whose last check was cut', () => {
-  const UNCHECKED = 'By Claude and GPT; GPT did not check the final text'
+  const LINE = 'By Claude and GPT; GPT did not check the final text'
 
   it('is read whole, and stays while the check is made up for', async () => {
     const { run, reply } = await heldAt({ phase: 'incremental_review' }, { tier: 'deep' })
     expect(reply(true)).toContain('By Claude, checked by GPT')
     await stop(run)
     expect(reply(false)).toMatch(
-      /^ConclusionYes, but see to the radiators first.+Flow temperature matters most/,
+      /^ConclusionFinal text not checked by GPTYes, but see to the radiators first.+Flow temperature matters most/,
     )
-    expect(reply(false)).toContain(UNCHECKED)
+    expect(reply(false)).toContain(LINE)
     screen.getByRole('button', { name: /did not check the final text/ }).click()
     for (const part of ['Get two surveyed quotes', 'The pipes may be too narrow.', 'In spring'])
       expect(reply(false)).toContain(part)
@@ -316,7 +323,7 @@ describe('a deep answer whose last check was cut', () => {
     await run.pass(0)
     expect(reply(true)).toContain(points.flow.heading)
     expect(reply(true)).toContain('By Claude and GPT')
-    expect(reply(true)).not.toContain(UNCHECKED)
+    expect(reply(true)).not.toContain(LINE)
   })
 
   it('is read in all its paragraphs where it has no other parts', async () => {
@@ -441,7 +448,9 @@ it('says that it was the first of two drafts also above the answer made of both'
   organize.open()
   await run.pass(0)
   await stop(run)
-  expect(reply(false)).toMatch(/^ConclusionThe first draft may be wrong, says GPT\. Call a doctor\./)
+  expect(reply(false)).toMatch(
+    /^ConclusionThe first draft may be wrong, says GPT\. Call a doctor\. See the draft ›Final text not checked/,
+  )
 })
 
 it('shows both drafts where whoever wrote the answer speaks of either', async () => {
@@ -467,6 +476,26 @@ const toCall = {
   claimIds: ['A.c1.v1'],
 } as const
 const own = () => ({ questionId: randomUUID(), web: 'off' }) as const
+
+it.each([
+  ['its author’s own check has failed', false, ''],
+  ['the question is paused at the spend cap', true, 'Paused: see below'],
+])('a wrong draft has its warning also for who comes when %s', async (_, isAtCap, above) => {
+  let cap = 100
+  const run = correctedQuestion(
+    { says: AT_HOME },
+    { says: 'Call them.', calls: WRONG, edits: [toCall] },
+    { ...own(), options: { spendCapUsdFor: () => cap } },
+  )
+  const check = run.script.hold({ slot: 'A', phase: 'cross_check' })
+  run.script.fail({ slot: 'A', phase: 'cross_check' }, 'unreachable')
+  await run.start()
+  if (isAtCap) cap = 0
+  check.open()
+  await run.pass(0)
+  expect(run.version.stoppedBy === 'spend').toBe(isAtCap)
+  expect(replyOf(run)(false)).toMatch(new RegExp(`^${above}GPT on the draft: ${CALL}${AT_HOME}`))
+})
 
 it('the only draft of a choice is not called the first one, nor shown again', async () => {
   const run = correctedQuestion(

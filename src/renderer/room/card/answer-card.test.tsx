@@ -319,7 +319,7 @@ describe('with its answer', () => {
       expect(textOf('.answer-page')?.split(DOSE)).toHaveLength(word === 'passage' ? 2 : 1)
       expect(textOf('.answer-page')).toContain('一次吃 1.2 ml。')
       await press('看草稿 ›')
-      expect(textOf('.draft-read')).toBe('一次吃 5 ml。')
+      expect(textOf('.draft-read')).toBe('Claude 的草稿一次吃 5 ml。')
     },
   )
 

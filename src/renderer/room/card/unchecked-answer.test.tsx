@@ -2,7 +2,8 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
 import { citedAnswer } from '../../../../test/support/questions/cited-answers'
-import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
+import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
 import { pageCopy } from '../../answer/copy/page-copy'
@@ -48,6 +49,107 @@ it('says that a question was wrapped up before any check, and whose reply it giv
     expect(text).not.toMatch(/as checked|checked claims|organi[sz]ed by|wrote it;|Neither found/i)
   }
   expect(shown).toContain('The cross-check did not finish')
+})
+
+const WRONG = { 'A.c1.v1': 'incorrect' } as const
+
+async function played(setup: RunSetup, direct: (script: QuestionRun['script']) => void = () => {}) {
+  const run = new QuestionRun(setup)
+  direct(run.script)
+  await run.start()
+  return run
+}
+
+/** GPT finds fault with Claude's draft, and Claude's own check comes to nothing. */
+async function foundWrong(cap = 100): Promise<QuestionRun> {
+  let line = 100
+  const options = { spendCapUsdFor: () => line }
+  const run = correctedQuestion(
+    { says: 'Eat them.' },
+    { says: 'No.', calls: WRONG },
+    { tier: 'deep', options },
+  )
+  const check = run.script.hold({ slot: 'A', phase: 'cross_check' })
+  run.script.fail({ slot: 'A', phase: 'cross_check' }, 'unreachable')
+  await run.start()
+  line = cap
+  check.open()
+  await run.pass(0)
+  return run
+}
+
+it.each<[what: string, play: () => Promise<QuestionRun>, told: string | undefined]>([
+  [
+    'whose reviewer has no credit',
+    () => played({}, (script) => script.fail({ slot: 'B', phase: 'cross_check' }, 'quota')),
+    'Not checked by GPT',
+  ],
+  [
+    'whose reviewer is overloaded from the start',
+    () => played({}, (script) => script.fail({ slot: 'B' }, 'unreachable')),
+    'Not checked by GPT',
+  ],
+  [
+    'that the end of the application has cut',
+    async () => {
+      const run = await played({}, (script) => script.hold({ phase: 'cross_check' }))
+      run.restart()
+      return run
+    },
+    'Not checked by GPT',
+  ],
+  [
+    'at the spend cap',
+    () => played({ options: { spendCapUsdFor: () => 0.001 } }),
+    'Not checked by GPT · Paused: see below',
+  ],
+  [
+    'that was checked, of which no answer is made at the spend cap',
+    () => played({ tier: 'deep', web: 'off', options: { spendCapUsdFor: () => 0.02 } }),
+    'Paused: see below',
+  ],
+  ['that was wrapped up', () => wrappedUpAfter('initial'), 'Not checked by GPT'],
+  [
+    'below which the user has written on',
+    async () => {
+      const run = await played({}, (script) => script.fail({ phase: 'cross_check', questionVersion: 1 }))
+      run.engine.interject('And in winter?')
+      await run.start()
+      return run
+    },
+    'Not checked by GPT',
+  ],
+  [
+    'of which only the last check is missing',
+    () => played({ tier: 'deep' }, (script) => script.fail({ phase: 'incremental_review' })),
+    'Final text not checked by GPT',
+  ],
+  ['that its reviewer has found wrong', foundWrong, 'GPT says otherwise on 1 point'],
+  [
+    'that its reviewer has found wrong, and that was wrapped up',
+    async () => {
+      const run = await foundWrong(0)
+      run.engine.wrapUp()
+      return run
+    },
+    'GPT says otherwise on 1 point',
+  ],
+  ['that was checked', () => played({}), undefined],
+  ['that was checked before it was wrapped up', () => wrappedUpAfter('cross_check'), undefined],
+  ['that nobody was to check', () => played({ tier: 'single' }), undefined],
+  [
+    'that is a word of thanks',
+    async () => {
+      const run = correctedQuestion({ says: "You're welcome.", claims: [] }, { says: 'Gladly.', claims: [] })
+      run.script.fail({ phase: 'cross_check' })
+      await run.start()
+      return run
+    },
+    undefined,
+  ],
+])('says above a text %s how far it was checked', async (_, play, told) => {
+  screenText((await play()).view())
+  expect(document.querySelector('.draft-sign')?.textContent).toBe(told)
 })
 
 it('names no organiser of checked claims that nobody organised', async () => {

@@ -87,7 +87,7 @@ describe('a stopped version', () => {
       'deep',
       { phase: 'incremental_review' },
       'Continue checking',
-      [story.summaries.A.lead, 'Not checked The answer is organised; its final re-check is unfinished'],
+      [story.summaries.A.lead, 'The answer is organised; its final re-check is unfinished'],
     ],
     ['single', { phase: 'initial' }, 'Continue', ['stopped before it was committed', 'at most 300 s more']],
   ] as const)('of the %s tier at %o says how far it came', async (tier, cue, action, parts) => {
@@ -118,16 +118,21 @@ describe('a stopped version', () => {
     run.script.fail({ slot: 'B', phase: 'cross_check' })
     await run.start()
     const { text } = await show(run.view())
-    expect(text()).toMatch(/^Yes, that's fine\..+The cross-check found a disagreement on a key claim\./)
+    expect(text()).toMatch(
+      /^Not checked by GPTYes, that's fine\..+The cross-check found a disagreement on a key claim\./,
+    )
   })
 
   test.each([
     ['B', true],
     ['A', false],
-  ] as const)('whose check by %s is missing is called unchecked: %s', async (slot, isUnchecked) => {
-    const { text } = await show(await stoppedAt({ slot, phase: 'cross_check' }))
-    expect(text()?.includes('Not checked')).toBe(isUnchecked)
-  })
+  ] as const)(
+    'whose check by %s is missing is called unchecked once, above it: %s',
+    async (slot, isUnchecked) => {
+      const { text } = await show(await stoppedAt({ slot, phase: 'cross_check' }))
+      expect(text()?.lastIndexOf('Not checked')).toBe(isUnchecked ? 0 : -1)
+    },
+  )
 
   test.each(['quick', 'deep'] as const)('of the %s tier shows both finished answers, whole', async (tier) => {
     const { text } = await show(await stoppedAt({ phase: 'cross_check' }, { tier }))
@@ -251,7 +256,7 @@ describe('a failed seat', () => {
   test("shows the other seat's answer as unchecked, and the vendors that are free", async () => {
     main.answer('credentials.status', () => ALL_KEYS)
     const { text } = await show((await failedAt({ slot: 'A' })).view())
-    expect(text()).toMatch(/^Replace it.*'s first answer · not checked by Claude/)
+    expect(text()).toMatch(/^Not checked by ClaudeReplace it.*'s first answer · not checked by Claude/)
     fireEvent.click(screen.getByText('3 claims ›'))
     expect(story.claims.B.map((claim) => text().includes(claim.text)).lastIndexOf(true)).toBe(2)
     expect(choices()).toEqual(['Kimi · K3 · API', 'DeepSeek · V4 Pro · API'])

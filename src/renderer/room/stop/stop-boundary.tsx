@@ -2,15 +2,11 @@
  * A version that has no answer and no longer runs: what there is of the reply and, of the question's last one, what is
  * missing and how to go on.
  */
-import type { VersionState } from '../../../shared/question/version-state'
-import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
-import { hasJudged } from '../../../shared/rules/verdicts/check-verdicts'
 import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
-import { shownVerdict, verdictOf } from '../../answer/model/verdict'
+import { shownVerdict } from '../../answer/model/verdict'
 import { inline } from '../../answer/prose/inline'
 import { Kv } from '../../controls/field-lists'
 import { Disclosure } from '../../controls/fold'
@@ -22,7 +18,6 @@ import { Findings } from '../blocks/findings'
 import { ReplySoFar } from '../blocks/reply-so-far'
 import { StopDecision, type StoppedVersion } from './stop-decision'
 import { itemText, leadText } from './stop-texts'
-import '../../answer/marks/marks.css'
 import './stop-boundary.css'
 
 type StopBoundaryProps = StoppedVersion & {
@@ -76,16 +71,7 @@ function Missing({ view, version, stop }: StoppedVersion) {
     items.map((item) => itemText(t, view, version, item)).join(t('chat.dot')) || t('chat.stop.none')
   return (
     <div className="chat-stop__ledger stack">
-      {shownVerdict(view, version) && (
-        <p>
-          {isUnchecked(view, version) && (
-            <>
-              <span className="mark is-warn">{t('chat.stream.unverified')}</span>{' '}
-            </>
-          )}
-          {leadText(t, stop, version)}
-        </p>
-      )}
+      {shownVerdict(view, version) && <p>{leadText(t, stop, version)}</p>}
       {differsSoFar(version) && <p className="is-warn">{t('chat.prelim.second.diff')}</p>}
       <Kv
         rows={[
@@ -95,15 +81,6 @@ function Missing({ view, version, stop }: StoppedVersion) {
       />
     </div>
   )
-}
-
-/** Whether the other seat has not checked what is read. That its own answer was not checked either is listed below. */
-function isUnchecked(view: QuestionView, version: VersionState): boolean {
-  const organised = unfinishedAnswer(version)
-  if (organised) return organised.review === 'missing'
-  const read = verdictOf(view, version)?.slot
-  const check = read && checkOf(version, otherSlot(read))
-  return version.checked === null && !(check && hasJudged(check))
 }
 
 /** Whose answer it is that stands there alone, and what the other seat made of it before its own failed. */

@@ -122,6 +122,41 @@ test.each<[ended: string, read: (run: QuestionRun) => Promise<void>]>([
   expect(textOf('.chat-answer')[0]).toContain('Original answers')
 })
 
+test('a draft keeps its line while it is checked below the next message, and then says that the check has failed', async () => {
+  const near = earlierAnswers()
+  const ofFirst = { questionVersion: 1, phase: 'cross_check' } as const
+  const run = new QuestionRun({ questionId: randomUUID() })
+  const checks = run.script.hold(ofFirst)
+  run.script.fail(ofFirst)
+  await run.start()
+  run.engine.interject('Thank you!')
+  await run.start()
+  const next = show(run.view())
+  act(() => near[0]?.())
+  expect(textOf('.draft-sign')).toEqual(['Draft, being checked: wait before you act on it'])
+  checks.open()
+  await run.pass(0)
+  next(run.view())
+  expect(textOf('.draft-sign')).toEqual(['Not checked by GPT'])
+})
+
+test('a message to a deep draft waits below it once both checks are in, and comes to the top with its turn', async () => {
+  const run = new QuestionRun({ tier: 'deep' })
+  const step = run.script.hold({ phase: 'organize', questionVersion: 1 })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  const next = show(run.view())
+  const question = textOf('.said.is-newest')
+  run.engine.interject('The windows are new.')
+  next(run.view())
+  expect(fates()).toEqual([expect.stringMatching(/^Received · after this step/)])
+  expect(textOf('.said.is-newest')).toEqual(question)
+  step.open()
+  await run.pass(0)
+  next(run.view())
+  expect(textOf('.said.is-newest')).toEqual([expect.stringContaining('The windows are new.')])
+})
+
 test('of several stopped versions only the last says what is done and what is not', async () => {
   const near = earlierAnswers()
   const run = new QuestionRun()

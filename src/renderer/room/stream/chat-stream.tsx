@@ -37,8 +37,11 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   // A message to an answered question begins its turn at once: the run takes a moment to open a version for it.
   const isRunning = isRunningVersion(view, versions[last])
   const isNext = view.run.status === 'running' && !isRunning
-  // What waits stands below what was still being written when it came and, after a stop, below the way on.
-  const isBelow = lastSent !== undefined && isRunning && versions[last]?.readFrom === undefined
+  // What waits stands below what was still being written when it came and, after a stop, below the way on. A message to a draft
+  // that was read begins its turn at once too, but once both checks of a deep draft are in, it waits for the current step.
+  const { readFrom, checked = null } = versions[last] ?? {}
+  const isTakenUp = readFrom !== undefined && (view.tier !== 'deep' || checked === null)
+  const isBelow = lastSent !== undefined && isRunning && !isTakenUp
   const isHeld = isBelow || (lastSent !== undefined && view.run.status !== 'running')
   const newest = useNewestTurn({
     messageId: isHeld ? null : snapshot.additions.at(-1)?.id,

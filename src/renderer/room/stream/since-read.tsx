@@ -6,6 +6,7 @@ import { hasEveryChangeAWord, sinceRead } from '../../../shared/rules/dispute'
 import { isToBeChecked, lacksCheck } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
 import { faultsBelow, isNewsAwaited, type Told } from '../../answer/model/draft-faults'
+import { isCheckedBeside } from '../../answer/model/verdict'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
@@ -86,7 +87,7 @@ function Line({ view, version, place }: LineProps) {
   if (text === '' && !hasPlace) return null
   const isGrave = faults.length > 0
   const isChecking = lacksCheck(version)
-    ? isBeingChecked(view, version)
+    ? isCheckedBeside(view, version)
     : isNewsAwaited(view, version, Boolean(hasPlace))
   return (
     <p
@@ -114,13 +115,6 @@ function isReadBefore(line: Element, height: number): boolean {
   const [stream, answer] = [line.closest('.chat-stream'), line.closest('.said')?.previousElementSibling]
   if (!stream || !answer) return false
   return answer.getBoundingClientRect().bottom > stream.getBoundingClientRect().top + height
-}
-
-/** The first check takes a moment to begin. */
-function isBeingChecked(view: QuestionView, version: VersionState): boolean {
-  if (!isToBeChecked(version)) return false
-  const checks = phasesOf(view, version).filter(({ phase }) => phase === 'cross_check')
-  return checks.length === 0 ? view.run.status === 'running' : checks.some(({ endedAt }) => endedAt === null)
 }
 
 /** What has become of a deep draft that harms nobody. */

@@ -190,7 +190,6 @@ export const PROGRESS_TEXTS = {
     rewrote: ['rewritten by {{seat}}', '{{seat}} 改写'],
     added: ['added by {{seat}}', '{{seat}} 新增'],
     removed: ['removed by {{seat}}', '{{seat}} 删除'],
-    unverified: ['Not checked', '未检查'],
     cap: [
       'Reached the {{tier}} limit of {{limit}} and stopped consuming; nothing was upgraded to Deep. Continue checking opens one more {{tier}} window of at most {{limit}}.',
       '已到{{tier}}的时限 {{limit}}，现已停止，不再消耗额度，也没有升级为深答。「继续检查」会再开一个{{tier}}时段，最长 {{limit}}。',

@@ -109,8 +109,7 @@ function isFurtherRisk(
  * them is missing, or if the version still runs.
  */
 function judgedByOne(version: VersionState): VersionState | null {
-  const { closedAs } = version
-  if (closedAs === null || closedAs === 'committed') return null
+  if (version.closedAs === null) return null
   const [reply] = leadingReplies(version)
   const check = reply && version.crossChecks[otherSlot(reply.slot)]
   return check ? judgedSoFar({ ...version, crossChecks: { [check.reviewer]: check } }, reply.slot) : null

@@ -500,9 +500,7 @@ it('names the site that brought the author of the other reply round', async () =
     }))
   }
   const view = await quickView(checks, { pages: { [address]: text } }, LEAD, comesRound)
-  expect(show(view).text('__line')).toBe(
-    'By GPT, checked by Claude, after they first differed · trails.example ›',
-  )
+  expect(show(view).text('__line')).toBe('By GPT, checked by Claude · trails.example ›')
 })
 
 it('does not say that the other seat simply agrees where it changed the reply', async () => {
@@ -621,7 +619,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
       B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM], ['B.c1.v1'])] },
     },
     {},
-    /corrected by GPT, after they first differed.+Claude checked GPT's 4 claims: wrong 1.+1 objection settled since.+disagreements None/,
+    /corrected by GPT.+Claude checked GPT's 4 claims: wrong 1.+1 objection settled since.+disagreements None/,
     /^Where they first differed[^“]+At first, Claude objected: Measured\.Claude then thought again: I worked it out again\.(?!.*Still disputed)/,
   ],
   [
@@ -631,7 +629,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
       B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM])] },
     },
     {},
-    /By Claude, corrected by GPT(?!, after they first differed).+disagreements None/,
+    /By Claude, corrected by GPT.+disagreements None/,
     /^(?!.*(?:Where they first differed|then thought again)).+corrected by GPT/,
   ],
   [
