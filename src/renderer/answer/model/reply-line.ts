@@ -12,6 +12,7 @@ import {
   hasSpoken,
   IN_TEXT,
   isBesideText,
+  isIdle,
   isInBeginning,
   type Point,
 } from '../../../shared/rules/dispute'
@@ -99,7 +100,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     const above = t('chat.reply.above.unchecked', { reviewer })
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true, above }
   }
-  const points = heldPoints(view, version)
+  const points = heldPoints(view, version).filter((point) => !isIdle(point))
   const open = points.filter(({ isOpen }) => isOpen)
   // The author agrees to such a change, but it has no place in the text. That is no dispute, yet the text keeps the mistake.
   const isUnplaced = (point: Point) =>

@@ -33,6 +33,7 @@ export {
   type ChangePoint,
   changePoints,
   isBesideText,
+  isIdle,
   type Point,
   pointsBelow,
   pointsHeld,

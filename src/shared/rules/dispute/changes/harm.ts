@@ -1,4 +1,5 @@
 /** With which version of a disputed change somebody could come to harm. */
+import { differenceOf } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import { hasSpoken } from './proposed'
 
@@ -17,6 +18,11 @@ export function canHarm(edit: Harm): boolean {
 /** So it is of the old words, and not of the new ones. */
 export function isCareful(edit: Harm): boolean {
   return isOldHarmful(edit) && !edit.word?.isTextRisky
+}
+
+/** It only goes on from the old words, and neither AI says that these could do harm without it. */
+export function isHarmlessAddition(edit: AnswerEdit): boolean {
+  return differenceOf(edit).gone === '' && !edit.isRisky && !canHarm(edit)
 }
 
 /**

@@ -11,9 +11,9 @@ import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-ans
 import { isContested, type SettledTargets } from '../../verdicts/check-verdicts'
 import { checkConclusion, markClaims } from '../../verdicts/claim-marks'
 import { otherDecision } from '../changes/beginnings'
-import { areBothHarmful, canHarm, isOnlyNewHarmful } from '../changes/harm'
+import { areBothHarmful, canHarm, isHarmlessAddition, isOnlyNewHarmful } from '../changes/harm'
 import { matterOf } from '../changes/matters'
-import { isInBeginning } from '../changes/proposed'
+import { hasSpoken, isInBeginning } from '../changes/proposed'
 import { remarkOf, touchesOn } from '../changes/remarks'
 import { changesAbout, isSaidByRefused } from '../changes/whole-objections'
 import { IN_TEXT } from '../reply/agreed-changes'
@@ -133,6 +133,15 @@ export function isBesideText(point: Point): boolean {
   return point.kind !== 'change' || !IN_TEXT.has(point.edit.kind)
 }
 
+/**
+ * Whether the other AI would only add something that the author refuses, and nobody would come to harm without it. That is
+ * told in the detail, since below a right answer it would only unsettle.
+ */
+export function isIdle(point: Point): boolean {
+  if (point.kind !== 'change' || !point.isOpen || !hasSpoken(point.edit)) return false
+  return [point.edit, ...point.consequences].every(isHarmlessAddition)
+}
+
 /** What is told below the reply: all that its text does not tell. */
 export function pointsBelow(points: readonly Point[]): readonly Point[] {
   const isHarmful = (point: Point) =>
@@ -144,6 +153,7 @@ export function pointsBelow(points: readonly Point[]): readonly Point[] {
     if (point.kind === 'whole')
       return points.some((other) => isHarmful(other) && isOnSame(point, other)) ? [] : point
     if (point.kind !== 'change') return point
+    if (isIdle(point)) return []
     const changes = [point.edit, ...point.consequences]
     const [edit, ...consequences] = changes.filter((each) => !isToldInText(each))
     if (edit === undefined) return []

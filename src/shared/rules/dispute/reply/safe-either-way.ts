@@ -4,7 +4,7 @@ import type { AnswerEdit, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot } from '../../../question/vocabulary'
 import { editsThatAre } from '../changes/fates'
-import { areBothHarmful } from '../changes/harm'
+import { areBothHarmful, isHarmlessAddition } from '../changes/harm'
 import { hasEveryChangeAWord, hasSpoken, writtenSummary } from '../changes/proposed'
 import { DIFFERING } from './edited-reply'
 import { leadingReplies } from './leading-reply'
@@ -14,7 +14,9 @@ export function settlingOf(version: VersionState): string | null {
   if (!hasEveryChangeAWord(version)) return null
   // If nobody has judged the disputes of the first reply, those of the opposite one count.
   const disputed = leadingReplies(version)
-    .map(({ edits }) => edits.filter((edit) => DIFFERING.has(edit.kind) && hasSpoken(edit)))
+    .map(({ edits }) =>
+      edits.filter((edit) => DIFFERING.has(edit.kind) && hasSpoken(edit) && !isHarmlessAddition(edit)),
+    )
     .find((edits) => edits.length > 0)
   const settling = disputed?.filter(({ word }) => word?.settle) ?? []
   const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))

@@ -139,6 +139,22 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     { staging: { author: ['passage'] } },
   ],
   [
+    'an addition that its author refuses',
+    { B: { edits: [edit('It opens in May.', 'It opens in May. Book a guide.')] } },
+    'Take the 330 m route. It opens in May.',
+    'By Claude, checked by GPT ›',
+    '',
+    { staging: { author: ['passage'] } },
+  ],
+  [
+    'one without which somebody could come to harm',
+    { B: { edits: [{ ...edit('It opens in May.', 'It opens in May. Mind the ice.'), isRisky: true }] } },
+    'Take a map along. The two AIs disagree; the guide can tell.\n\nTake the 330 m route.',
+    'By Claude; GPT says otherwise on 1 point ›',
+    'GPT would add “Mind the ice”: I know it so.\nClaude disagrees: I worked it out again.',
+    { staging: { author: ['passage'] } },
+  ],
+  [
     'a change that finds no place',
     { B: { edits: [edit('It shuts in June.', 'It shuts in July.')] } },
     'Take the 330 m route. It opens in May.',
@@ -514,6 +530,13 @@ it('does not say that the other seat simply agrees where it changed the reply', 
     'GPT-6.1 Sol agrees only in part',
   )
   expect(show(await quickView({})).text('__detail')).toMatch(/GPT-6\.1 Sol agrees(?! with)/)
+})
+
+it('tells in the detail alone of an addition that its author refuses', async () => {
+  useAppearance.setState({ answerDetail: true })
+  const edits = [edit('It opens in May.', 'It opens in May. Book a guide.')]
+  const view = await quickView({ B: { edits } }, { staging: { author: ['passage'] } })
+  expect(show(view).text('__detail')).toContain('Book a guide.GPT: I know it so.Claude disagrees')
 })
 
 it('shows a sentence once in which two things were changed, with both reasons', async () => {
