@@ -1019,6 +1019,47 @@ it.each<Row>([
     [],
   ],
   [
+    'one reply without a doubt, though the AI that has come round to it had named no claims and keeps a detail',
+    {
+      says: 'Yes, he may have honey. Half a teaspoon is enough.',
+      claims: ['Children over one may have honey.', 'Half a teaspoon soothes a cough.'],
+      calls: { 'B.c1.v1': 'incorrect' },
+      edits: [{ passage: 'Wait until he is two', text: 'He can have some today' }],
+    },
+    {
+      says: 'Wait until he is two. Give him warm milk.',
+      claims: ['Honey is dangerous up to the second birthday.'],
+      calls: { 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
+      edits: [
+        { passage: 'Yes, he may have honey', text: 'No, not before he is two', ...KEEPS, ...GIVES_UP },
+        { passage: 'Half a teaspoon', text: 'From two on, half a teaspoon', ...KEEPS, ...GIVES_UP },
+        { passage: 'is enough.', text: 'is enough. Brush his teeth afterwards.', ...KEEPS },
+      ],
+    },
+    ['Yes, he may have honey. Half a teaspoon is enough.'],
+    ['is enough. Brush his teeth afterwards.'],
+  ],
+  [
+    'the agreed dose without what was held against the old one, though no claims were named and a detail stays open',
+    {
+      says: 'Give her 10 ml per dose (200 mg). Give it with food.',
+      claims: ['At 15 kg a dose is 200 mg, which is 10 ml.'],
+      calls: { 'B.c1.v1': 'incorrect' },
+      edits: [{ passage: '5 ml (100 mg)', text: '10 ml (200 mg)', ...KEEPS, ...GIVES_UP }],
+    },
+    {
+      says: 'She gets 5 ml (100 mg).',
+      claims: ['A child of 15 kg gets 100 mg, or 5 ml of syrup.'],
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [
+        { passage: '10 ml per dose (200 mg)', text: '5 ml per dose (100 mg)' },
+        { passage: 'Give it with food', text: 'Food makes no difference', ...KEEPS },
+      ],
+    },
+    ['Give her 5 ml per dose (100 mg). Give it with food.'],
+    ['Food makes no difference'],
+  ],
+  [
     'no dose that neither AI is sure of by now, though the one that wrote it has forgotten to correct it',
     {
       says: 'Shake it well. Give him 10 ml.',
