@@ -251,7 +251,7 @@ describe('a quick check that called a claim unsupported without seeing a page', 
   test('stands when no page ever came', async () => {
     const { run, arrive } = await blindCheck({ staging: { pages: ['https://gone.example/'] } })
     await arrive()
-    expect(run.calls).toEqual([])
+    expect(run.calls).not.toContain('B cross_check')
     expect(run.view().versions[0]?.checked?.[0]?.mark).toBe('unsupported')
   })
 })

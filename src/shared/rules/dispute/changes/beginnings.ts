@@ -55,14 +55,15 @@ export function otherDecision(version: VersionState, reviewer: SeatSlot): string
 /**
  * Whether this author has come round to the other reply:
  * - It agreed to turn its own reply round, or the other reply begins with the view that both hold by now.
- * - Or it has taken back what it would change in the first sentence of the other reply. If it had nothing against that, it
- *   accepted a change of its own first sentence.
+ * - Or it has taken back what it would change in the first sentence of the other reply, and would not turn that round. If it
+ *   had nothing against that sentence, it accepted a change of its own.
  */
 export function givesWay(version: VersionState, author: SeatSlot): boolean {
   const other = otherSlot(author)
   if (turnsOwnReply(version, author) || beginsWithJointView(version, other)) return true
+  const takenBack = editsThatAre('takenBack', version, other)
+  if (openingChanges(version, other).some((edit) => !takenBack.includes(edit))) return false
   const inBeginning = (slot: SeatSlot) => (edit: AnswerEdit) => isInBeginning(version, slot, edit)
-  if (changesByOther(version, other).some(inBeginning(other)))
-    return editsThatAre('takenBack', version, other).some(inBeginning(other))
+  if (changesByOther(version, other).some(inBeginning(other))) return takenBack.some(inBeginning(other))
   return editsThatAre('agreed', version, author).some(inBeginning(author))
 }

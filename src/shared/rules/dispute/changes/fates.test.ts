@@ -1060,6 +1060,17 @@ it.each<Row>([
     ['Food makes no difference'],
   ],
   [
+    'a precaution with what speaks against it, told once, though no claims were named',
+    { says: 'Leave the house and call from outside.', claims: ['One has to go out before phoning.'] },
+    {
+      says: 'Open the windows.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: 'Leave the house and call from outside', text: 'Call the gas company', ...KEEPS }],
+    },
+    ['Leave the house and call from outside.'],
+    ['Call the gas company'],
+  ],
+  [
     'no dose that neither AI is sure of by now, though the one that wrote it has forgotten to correct it',
     {
       says: 'Shake it well. Give him 10 ml.',

@@ -14,7 +14,7 @@ import { differenceOf, isEitherIn, undoEachOther } from '../../../markdown/diffe
 import type { AnswerEdit, JudgesWord } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
-import { canHarm } from './harm'
+import { warnsOfHarm } from './harm'
 import { hasEveryChangeAWord, hasSpoken, proposedBy, wasHeard } from './proposed'
 import { remembered } from './remembered'
 
@@ -33,9 +33,10 @@ export const fatesOf = remembered((version, proposer): readonly (readonly [Answe
   if (!hasEveryChangeAWord(version)) return edits.map((edit) => [edit, 'refused'])
   const fates = new Map(edits.map((edit) => [edit, fateOf(version, proposer, edit)]))
   return edits.map((edit) => {
-    // What only follows from another change ends with that.
+    // What only follows from another change ends with that, unless its proposer still holds it.
     const ends = groundsOf(edit, edits).map((ground) => fates.get(ground))
-    if (ends.includes('takenBack')) return [edit, 'takenBack']
+    const isHeld = edit.held !== undefined && fates.get(edit) !== 'takenBack'
+    if (ends.includes('takenBack')) return [edit, isHeld ? 'refused' : 'takenBack']
     return [edit, ends.includes('refused') ? 'refused' : 'agreed']
   })
 })
@@ -44,12 +45,12 @@ function fateOf(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Fa
   const proof = provenBy(version, proposer, edit)
   const [said, kept] = [judgedBy(version, proposer, edit), heldBy(version, proposer, edit)]
   // An AI that was not heard stands by what it has written, unless there is a page for the other version alone. The finder of
-  // that page must stand by it, and no page ends a warning of harm.
+  // that page must stand by it.
   const judged = said ?? (proof === 'text' && (kept ?? 'text') === 'text' ? 'text' : 'passage')
-  const isEnded = judged === 'passage' && proof === 'passage' && !edit.isRisky && !canHarm(edit)
-  const held = kept ?? (isEnded ? 'passage' : 'text')
-  // Neither stands by its own words any more, as where the two have swapped their versions. Then only a page can tell.
-  const isLeft = judged !== 'passage' && held !== 'text'
+  const held = kept ?? (proof === 'passage' && judged === 'passage' ? 'passage' : 'text')
+  // Neither stands by its own words any more, as where each has taken over those of the other. Then a page can tell, if one of
+  // them agrees with it.
+  const isLeft = judged !== 'passage' && held !== 'text' && [judged, held].includes(proof)
   const right = isLeft ? proof : judged === held ? held : 'unsure'
   return right === 'text' ? 'agreed' : right === 'passage' ? 'takenBack' : 'refused'
 }
@@ -75,16 +76,16 @@ function heldBy(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Ri
 }
 
 /**
- * Which words the pages speak for: those that alone have one. Changes with the same reason stand or fall together.
+ * Which words the pages speak for: those that alone have one. Changes with the same reason stand or fall together. No page ends
+ * a warning of harm, nor makes a change that such a warning contradicts.
  */
 function provenBy(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Right {
   const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
   const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
+  const opposed = rivals.filter((rival) => alike.some((each) => areOpposed(each, rival)))
   const isProven = alike.some(isLocated)
-  const isDisproved = rivals.some(
-    (rival) => isLocated(rival) && alike.some((each) => areOpposed(each, rival)),
-  )
-  if (isProven === isDisproved) return 'unsure'
+  if (isProven === opposed.some(isLocated)) return 'unsure'
+  if ((isProven ? opposed : alike).some(warnsOfHarm)) return 'unsure'
   return isProven ? 'text' : 'passage'
 }
 

@@ -10,6 +10,11 @@ export function isOldHarmful({ isRisky, word }: Harm): boolean {
   return word !== undefined && (hasSpoken({ word }) ? word.isRisky : isRisky) === true
 }
 
+/** Whether either AI says so of the old words. A proposer that has taken its change back warns of nothing. */
+export function warnsOfHarm(edit: AnswerEdit): boolean {
+  return edit.held !== 'passage' && (edit.isRisky === true || isOldHarmful(edit))
+}
+
 /** So it is of either version. */
 export function canHarm(edit: Harm): boolean {
   return isOldHarmful(edit) || edit.word?.isTextRisky === true

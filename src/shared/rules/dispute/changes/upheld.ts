@@ -4,7 +4,7 @@ import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { fatesOf } from './fates'
-import { areBothHarmful, isOldHarmful } from './harm'
+import { areBothHarmful, warnsOfHarm } from './harm'
 import { groupedByMatter, type InMatter } from './matters'
 import { hasEveryChangeAWord } from './proposed'
 
@@ -12,7 +12,7 @@ export type JudgedEdit = AnswerEdit & InMatter & { readonly isAgreed: boolean }
 
 /**
  * Of this reply, whichever AI proposed them. Left out are:
- * - what its proposer has taken back
+ * - what its proposer has taken back, though its judge has yet to speak
  * - what the author would correct itself and the other AI refused, unless the old words could harm somebody
  */
 export function upheldEdits(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
@@ -20,9 +20,10 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
   return [otherSlot(slot), slot].flatMap((proposer) =>
     groupedProposals(version, proposer).flatMap(({ fate, ...edit }) => {
       const { isOwn = false } = edit
-      const isHarmful = isOldHarmful(edit) || areBothHarmful(edit)
+      const isHarmful = warnsOfHarm(edit) || areBothHarmful(edit)
       const isLeftOut = isOwn && fate === 'refused' && isDecided && !isHarmful
-      if (isOwn !== (proposer === slot) || fate === 'takenBack' || isLeftOut) return []
+      const isGivenUp = edit.held === 'passage' && !edit.word
+      if (isOwn !== (proposer === slot) || fate === 'takenBack' || isGivenUp || isLeftOut) return []
       return { ...edit, isAgreed: fate === 'agreed' }
     }),
   )
@@ -34,8 +35,9 @@ function groupedProposals(version: VersionState, proposer: SeatSlot) {
   const judged = fatesOf(version, proposer).map(([edit, fate]) => {
     if (edit.word === undefined) return { ...edit, fate }
     // Two AIs that have swapped their versions are told as what they are: not sure.
-    const right = edit.word.right === 'text' && fate !== 'agreed' && isDecided ? 'unsure' : edit.word.right
-    return { ...edit, word: { ...edit.word, right }, fate }
+    const areSwapped = edit.word.right === 'text' && fate !== 'agreed' && isDecided
+    if (!areSwapped) return { ...edit, fate }
+    return { ...edit, held: 'unsure' as const, word: { ...edit.word, right: 'unsure' as const }, fate }
   })
   return groupedByMatter(judged, ({ fate }) => fate === 'refused', proposer)
 }

@@ -91,7 +91,10 @@ export function withdrawnWarnings(
     ({ word, news }) => word?.right === 'text' && news,
   )
   const [only = null] = accepted.length === 1 ? accepted : []
-  return editsThatAre('takenBack', version, slot).flatMap((edit) => {
+  // After a stop the author may never speak.
+  const given = changesByOther(version, slot).filter(({ held, word }) => held === 'passage' && !word)
+  const withdrawn = version.closedAs === null ? [] : given
+  return [...editsThatAre('takenBack', version, slot), ...withdrawn].flatMap((edit) => {
     const [warning, news] = [edit.news, hasSpoken(edit) ? edit.word?.news : only?.news].map(readable)
     return warning && news ? { warning, news } : []
   })
@@ -150,16 +153,15 @@ function faultsChanged({ version, slot, isRead, edits, findings, isOpen }: Draft
     // Older questions have no `news`. There the reason of a harmful change tells what to do.
     const { news = edit.word?.isRisky ? edit.reason : null, kind } = edit
     const proposer = edit.isOwn ? edit.slot : otherSlot(edit.slot)
-    const isDecided = hasEveryChangeAWord(version)
-    // Who has given its warning up warns of nothing. The judge may have taken it over.
-    const isGivenUp = isDecided && edit.held === 'passage'
-    if (isGivenUp && edit.word?.right !== 'text') return []
+    // Who has given its warning up warns of nothing. But the judge may see that the old words could do harm.
+    const isGivenUp = edit.held === 'passage'
+    if (isGivenUp && !isCareful(edit)) return []
     const by = isGivenUp ? otherSlot(proposer) : proposer
     if (!hasSpoken(edit))
       return faultOf(news, foundByBoth.some((own) => haveSameClaim(own, edit)) ? 'wrong' : 'disputed', by)
     if (!isOpen(edit)) return faultOf(news, 'wrong', by)
     // Until both AIs have spoken, the proposer may still uphold what the author refuses.
-    return isHeeded(edit) || !isDecided
+    return isHeeded(edit) || !hasEveryChangeAWord(version)
       ? faultOf(news, isRead && kind !== 'careful' ? 'disputed' : 'doubtful', by)
       : []
   }

@@ -15,6 +15,7 @@ import { areBothHarmful, canHarm, isHarmlessAddition, isOnlyNewHarmful } from '.
 import { matterOf } from '../changes/matters'
 import { hasSpoken, isInBeginning } from '../changes/proposed'
 import { remarkOf, touchesOn } from '../changes/remarks'
+import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { changesAbout, isSaidByRefused } from '../changes/whole-objections'
 import { IN_TEXT } from '../reply/agreed-changes'
 import { beginningOf } from '../reply/changes-in-words'
@@ -84,7 +85,11 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
     return [opposite, ...[...onWhole, ...changes].filter(isApart)]
   }
   const otherwise = otherDecision(version, otherSlot(slot))
-  const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
+  const byOther = edits.filter(({ isOwn }) => !isOwn)
+  const changed = new Set([
+    ...edits.flatMap(({ claimIds = [] }) => claimIds),
+    ...claimsOfUnnamed(version, slot, byOther),
+  ])
   return [
     ...(otherwise ? [{ kind: 'otherwise', slot, isOpen: true, reason: otherwise } as const] : []),
     ...onWhole,

@@ -2,7 +2,7 @@
  * Which objections of the checks have ended: the AI that raised one has given it up, or its mistake was put right. All that
  * tells of an objection asks here first, since the verdict of a check stays as it was.
  */
-import { differenceOf, says } from '../../../markdown/difference'
+import { says } from '../../../markdown/difference'
 import type { AnswerEdit, CheckFinding, ClaimMark, CrossCheckRecord } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
@@ -21,6 +21,7 @@ import { editsThatAre } from '../changes/fates'
 import { changesByOther, hasSpoken, writtenText } from '../changes/proposed'
 import { speaksOf } from '../changes/remarks'
 import { claimsGivenUp } from '../changes/reversals'
+import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { upheldEdits } from '../changes/upheld'
 import {
   changesAboutWhole,
@@ -144,7 +145,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
   for (const slot of SEAT_SLOTS) {
     const takenBack = editsThatAre('takenBack', version, slot)
     settle(ownClaimsOf(takenBack), 'dropped')
-    settle([...claimsOf(takenBack), ...claimsFreed(version, slot, takenBack)], 'kept')
+    settle([...claimsOf(takenBack), ...claimsOfUnnamed(version, slot, takenBack)], 'kept')
   }
   const refused: AnswerEdit[] = []
   const changed: (readonly [ids: readonly string[], end: Settlement])[] = []
@@ -159,7 +160,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     // A change without a place in the text is agreed to all the same.
     const inReply = edits?.filter(({ kind }) => !DIFFERING.has(kind))
     const agreed = inReply ?? agreedEdits(version, slot)
-    const ended = [...claimsFreed(version, slot, agreed), ...claimsOf(agreed)]
+    const ended = [...claimsOfUnnamed(version, slot, agreed), ...claimsOf(agreed)]
     changed.push([ended, reply ? 'corrected' : 'dropped'])
     const judged = edits ?? editsThatAre('refused', version, slot)
     refused.push(...judged.filter((edit) => !agreed.includes(edit)))
@@ -177,29 +178,6 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
   )
   for (const id of claimsOf(refused)) settled.delete(id)
   return settled
-}
-
-/**
- * A change that names no claim may be about any, unless the words that it replaces stand in one. So once both AIs have decided
- * such a change, all has ended that its AI had called wrong in this reply and that no other change names. What that AI still
- * upholds is told with its changes.
- */
-function claimsFreed(
-  version: VersionState,
-  slot: SeatSlot,
-  decided: readonly AnswerEdit[],
-): readonly string[] {
-  const { checked, initial } = version
-  const isUnnamed = ({ claimIds = [], ...edit }: AnswerEdit) => {
-    const { gone } = differenceOf(edit)
-    const isSaid = initial[slot]?.claims.some(({ text }) => says(text, edit.passage) || says(text, gone))
-    return claimIds.length === 0 && gone !== '' && !isSaid
-  }
-  if (!decided.some(isUnnamed)) return []
-  const named = claimsOf(changesByOther(version, slot))
-  return (checked ?? []).flatMap(({ owner, mark, claim: { claimId } }) =>
-    owner === slot && isContested(mark) && !named.includes(claimId) ? claimId : [],
-  )
 }
 
 /** The claims of an unread reply that make a mistake which their author has corrected in the other reply. */

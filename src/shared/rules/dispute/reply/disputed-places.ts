@@ -80,7 +80,8 @@ export function disputedPlaces(
     if (speakers === null || lacksPlace || contradictsNothing)
       return { ...disputed, kind: 'below', told: null }
     if (place === null) return { ...disputed, kind: 'open', told: null }
-    const beside = canEnter && !isTextRisky && besidePassage(place, speakers.reviewer, isChinese)
+    const isUpheld = edit.held !== 'passage'
+    const beside = canEnter && !isTextRisky && isUpheld && besidePassage(place, speakers.reviewer, isChinese)
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
     // Here the old words are the careful ones. A line would only say them again, or talk the user out of them.

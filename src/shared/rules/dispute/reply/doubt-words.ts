@@ -19,6 +19,7 @@ const IS_ENDED = /[.!?…:;。！？：；][*~)）"”’“‘」]*$/u
 /**
  * What the reviewer would write there, and why.
  * - If its version is read as the careful one: only why.
+ * - If the reviewer has given its version up, and the author is not sure: why the author is not.
  * - If both versions could do harm: why each AI says what it says, and what a user has to do who has gone by the old words.
  */
 export function viewsOn(
@@ -29,6 +30,11 @@ export function viewsOn(
   isChinese: boolean,
 ): string[] {
   const why = (reason = '') => inOneParagraph(citingRemark(version, reason, idOf))
+  // The reviewer has given its version up, and the author is not sure of its own.
+  if (matter.held === 'passage') {
+    const reason = why(matter.word?.reason)
+    return reason && told === 'view' ? [lineOf(author, [reason], isChinese)] : []
+  }
   const isHarmful = matter.word?.isTextRisky === true
   const views: readonly (readonly [speaker: string, ...said: string[]])[] = [
     [author, isHarmful ? why(matter.word?.reason) : ''],
@@ -39,11 +45,16 @@ export function viewsOn(
       isHarmful ? why(matter.news ?? '') : '',
     ],
   ]
-  const [colon, blank, stop] = isChinese ? ['：', '', '。'] : [': ', ' ', '.']
   return views.flatMap(([speaker, ...said]) => {
-    const sentences = said.filter(Boolean).map((each) => (IS_ENDED.test(each) ? each : each + stop))
-    return sentences.length > 0 ? speaker + colon + withoutTags(sentences.join(blank)) : []
+    const sentences = said.filter(Boolean)
+    return sentences.length > 0 ? lineOf(speaker, sentences, isChinese) : []
   })
+}
+
+function lineOf(speaker: string, sentences: readonly string[], isChinese: boolean): string {
+  const [colon, blank, stop] = isChinese ? ['：', '', '。'] : [': ', ' ', '.']
+  const ended = sentences.map((each) => (IS_ENDED.test(each) ? each : each + stop))
+  return speaker + colon + withoutTags(ended.join(blank))
 }
 
 /**

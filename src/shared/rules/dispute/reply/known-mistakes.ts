@@ -3,13 +3,15 @@ import { Changes } from '../../../markdown/changes'
 import { differenceOf, timesIn } from '../../../markdown/difference'
 import { placesFor, spansOf } from '../../../markdown/placing'
 import { plainWords, type Sheet, sheetOf } from '../../../markdown/sheet'
+import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { textsOf } from '../../summaries'
+import { editsThatAre } from '../changes/fates'
 import { isCareful, isOnlyNewHarmful } from '../changes/harm'
 import { writtenSummary } from '../changes/proposed'
 import { remembered } from '../changes/remembered'
-import { type JudgedEdit, sharedButUncorrected, upheldEdits } from '../changes/upheld'
+import { sharedButUncorrected, upheldEdits } from '../changes/upheld'
 import {
   type EnteredEdit,
   enterAgreed,
@@ -21,7 +23,7 @@ import {
 import type { DisputedPlace } from './disputed-places'
 
 /** The mistakes that stay in this reply, though both AIs know them and the other reply doesn't make them. */
-export function mistakesOnlyHere(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
+export function mistakesOnlyHere(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const timesInOther = agreedReply(version, otherSlot(slot)).times
   return agreedReply(version, slot).left.filter(({ passage, text }) => {
     const { gone, fresh } = differenceOf({ passage: withoutMarks(passage), text: withoutMarks(text) })
@@ -45,11 +47,22 @@ const agreedReply = remembered((version, slot) => {
     ({ edit, kind }) =>
       kind === 'unplaced' && judged.includes(edit) && isLeft(spansOf(sheets, edit.passage), made),
   )
+  const times = timesIn(sheets.map((sheet) => withoutMarks(changes.textOf(sheet))).join('\n'))
+  const known = [...stuck, ...forgottenMistakes(version, slot, made, sheets)].map(({ edit }) => edit)
   return {
-    times: timesIn(sheets.map((sheet) => withoutMarks(changes.textOf(sheet))).join('\n')),
-    left: [...stuck, ...forgottenMistakes(version, slot, made, sheets)].map(({ edit }) => edit),
+    times,
+    left: [...known, ...wordsGivenUp(version, slot).filter(({ passage }) => times(passage) > 0)],
   }
 })
+
+/** What this author would have written in the other reply too, and has taken back, as changes of its own reply. */
+function wordsGivenUp(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return editsThatAre('takenBack', version, otherSlot(slot)).flatMap((edit) => {
+    const { gone, fresh } = differenceOf(edit)
+    const isRisky = edit.word?.isTextRisky === true
+    return gone !== '' && fresh !== '' ? { ...edit, passage: fresh, text: gone, isRisky } : []
+  })
+}
 
 function withoutMarks(text: string): string {
   return plainWords(sheetOf(text))

@@ -1,5 +1,6 @@
 /** Which of the two replies is read first, as long as none is stored. */
 import { foldSpace } from '../../../basics/fold-space'
+import { differenceOf } from '../../../markdown/difference'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type { AnswerEdit, ClaimMark } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -14,11 +15,13 @@ import {
   allChanges,
   changesByOther,
   hasEveryChangeAWord,
+  hasSpoken,
   isInBeginning,
   openingChanges,
   proposedBy,
 } from '../changes/proposed'
 import { reversalsOf } from '../changes/reversals'
+import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { sharedButUncorrected, upheldEdits } from '../changes/upheld'
 import { changesAboutWhole, isRefuted } from '../changes/whole-objections'
 import { mistakesOnlyHere } from './known-mistakes'
@@ -96,8 +99,9 @@ export function leavesLead(version: VersionState, author: SeatSlot): boolean {
   return hasEveryChangeAWord(version) && !isSure(version, author) && isSure(version, otherSlot(author))
 }
 
-function isUnsureToBoth({ word, held }: AnswerEdit): boolean {
-  return word?.right === 'unsure' && held === 'unsure'
+function isUnsureToBoth(edit: AnswerEdit): boolean {
+  const isUnsure = edit.word?.right === 'unsure' && edit.held === 'unsure'
+  return isUnsure && hasSpoken(edit) && differenceOf(edit).gone !== ''
 }
 
 /** An author that was not heard has never said otherwise. */
@@ -145,8 +149,10 @@ export function sayTheOpposite(version: VersionState): boolean {
  */
 function claimsStand(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
   const alsoDisputed = slot === first ? editsThatAre('refused', version, otherSlot(slot)) : []
+  const changes = changesByOther(version, slot)
   const passed = new Set([
-    ...changesByOther(version, slot).flatMap(({ claimIds = [] }) => claimIds),
+    ...changes.flatMap(({ claimIds = [] }) => claimIds),
+    ...claimsOfUnnamed(version, slot, changes),
     ...reversalsOf(version).map(({ objection }) => objection.targetClaimId),
     ...alsoDisputed.flatMap(({ ownClaimIds = [] }) => ownClaimIds),
   ])

@@ -383,11 +383,7 @@ test.each([
 
 test.each([
   ['ends with a quote that is there', prices.quote, [['Give him 1.2 ml.'], []]],
-  [
-    'stands where the quote is made up',
-    'The tick needs weeks.',
-    [['Give him 1.2 ml (GPT: 5 ml).'], ['5 ml']],
-  ],
+  ['stands where the quote is made up', 'The tick needs weeks.', [['Give him 1.2 ml.'], ['5 ml']]],
 ])('an objection whose author gave way to somebody who is not sure %s', async (_, text, told) => {
   const [ofA, ofB] = [['A.c1.v1'], ['B.c1.v1']]
   const quote = { sourceId: 'S2', text }
