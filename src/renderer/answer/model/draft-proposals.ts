@@ -39,7 +39,9 @@ export function draftProposals(
     sentence.edits.some(({ isOwn }) => isOwn),
   )
   const linesOf = (by: SeatSlot, sentences: readonly EditedSentence[]) =>
-    sentences.flatMap((sentence) => proposalLine(t, seatProduct(view, version, by, 'check'), sentence))
+    sentences.flatMap((sentence) =>
+      proposalLine(t, seatProduct(view, version, by, 'check'), asProposed(sentence, sentences)),
+    )
   return {
     lines: [...linesOf(otherSlot(slot), bySentence(others)), ...linesOf(slot, byAuthor)],
     differ: others.some((edit) => {
@@ -48,6 +50,22 @@ export function draftProposals(
       return gone !== '' && !alike.includes(edit) && !isChangedToo
     }),
   }
+}
+
+/**
+ * If the seat would change the words around the sentence's changes too, they are left out: else it would seem to say what it
+ * calls wrong.
+ */
+function asProposed(sentence: EditedSentence, all: readonly EditedSentence[]): EditedSentence {
+  const wordsOf = ({ edits, gaps }: EditedSentence) =>
+    gaps.map((gap, at) => gap + (edits[at]?.passage ?? '')).join('')
+  const own = wordsOf(sentence)
+  const isAlone = all.every((other) => {
+    const words = wordsOf(other)
+    return other === sentence || !(own.includes(words) || words.includes(own))
+  })
+  const isEnd = (at: number) => at === 0 || at === sentence.gaps.length - 1
+  return isAlone ? sentence : { ...sentence, gaps: sentence.gaps.map((gap, at) => (isEnd(at) ? '' : gap)) }
 }
 
 /** Whether both changes turn a sentence into the same new one. One of them may replace more of its words than the other. */

@@ -37,6 +37,22 @@ it.each([
   },
 )
 
+it('quotes a seat with none of the words that it would change too', async () => {
+  const run = correctedQuestion(
+    { says: 'Yes. Switch on the hood and open a window, the smell goes within minutes.' },
+    {
+      says: 'Never.',
+      edits: [
+        { passage: 'Yes. Switch on the hood and open a window', text: 'No. Open a window by hand' },
+        { passage: 'the smell goes within minutes', text: 'then leave the house' },
+      ],
+    },
+  )
+  run.script.hold({ phase: 'source_confirm' })
+  await run.start()
+  expect(toldIn(run)).toContain('GPT: “No. Open a window by hand”GPT: “then leave the house”')
+})
+
 it.each([{ ownEdits: [] }, { ownEdits: [{ passage: 'now', text: 'soon' }] }])(
   'tells while the other AI thinks it over what an AI would put right in its own reply, beside %j',
   async (byB) => {
