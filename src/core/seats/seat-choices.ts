@@ -121,7 +121,7 @@ export function chatSeatsView(settings: SettingsReader): ChatSeatsView {
   }
 }
 
-/** Only the deep tier lets the user choose who organises. */
+/** The organiser can be set for the deep tier alone, and only by hand in the settings file: the window has no field for it. */
 function deepPolicy(settings: SettingsReader) {
   return chatOrganizerPolicyFromSettings(settings.get(CHAT_ORGANIZER_POLICY_SETTING_KEY))
 }

@@ -108,9 +108,9 @@ export type EditQuote = {
 /**
  * - `corrected`: the new words stand in place of the old ones.
  * - `added`: the old words go on.
- * - `unplaced`: the author agrees, but the reply has no one place for it, so only its reason can be told.
- * - `open`: the author does not agree. The old words are read, and the text tells the other view where that helps.
- * - `careful`: nor does it here, but the new words are read: whoever followed the old ones could come to harm.
+ * - `unplaced`: the judge agrees, but the reply has no one place for it, so only its reason can be told.
+ * - `open`: the judge does not agree. The old words are read, and the text tells the other view where that helps.
+ * - `careful`: the judge does not agree, but the new words are read: a user who followed the old ones could come to harm.
  * - `below`: the old words are read, and the other view is told below the reply only.
  */
 export type EditKind = 'corrected' | 'added' | 'unplaced' | 'open' | 'careful' | 'below'

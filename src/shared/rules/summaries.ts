@@ -65,8 +65,8 @@ export function closedHeading(heading: string, colon = ':'): string {
 }
 
 /**
- * Markdown of several lines, such as a table, is none when words stand before it on its first line. Nor is a doubt known there,
- * where it is all that is left.
+ * Markdown of several lines, such as a table, is none when words stand before it on its first line. A small line of doubt that
+ * is all that is left would not be known as one there either.
  */
 export function belowWords(text: string): string {
   return text !== '' && /^$|[\r\n]/.test(withoutDoubts(text).trim()) ? `\n\n${text}` : text

@@ -19,7 +19,7 @@ type Correction = Pick<
   readonly fitsEverywhere?: boolean
   /** What the other seat then tells of `news`: put right, or to those who have followed it in vain. */
   readonly lastNews?: string
-  /** The number of the change, from 1, that it follows from. */
+  /** The number of the change that it follows from. Models count from 1, the record from 0. */
   readonly follows?: number
   /** With which version it says that the user could come to harm, if the other one is right. */
   readonly risky?: 'passage' | 'text' | 'both'

@@ -205,11 +205,7 @@ export class PhaseRunner {
   }
 
   /** Waits a while for pages, or for other work, that the version can do without. False when the run was halted. */
-  async settleOptional(
-    _version: VersionState,
-    pending: readonly Promise<unknown>[],
-    longestMs: number,
-  ): Promise<boolean> {
+  async settleOptional(pending: readonly Promise<unknown>[], longestMs: number): Promise<boolean> {
     if (!this.#mayWait()) return false
     const ms = Math.max(0, Math.min(longestMs, this.remainingMs() - 1))
     return (await this.#within(Promise.allSettled(pending), ms)) !== 'aborted' && !this.halted()

@@ -22,7 +22,7 @@ export async function crossCheckStep(engine: EngineView, version: VersionState):
 
   if (withoutCheck(version, SEAT_SLOTS).length > 0) {
     // After a pause the pages of the answers may still be on their way.
-    await engine.runner.settleOptional(version, pendingPages(engine, version), OWN_SOURCES_WAIT_MS)
+    await engine.runner.settleOptional(pendingPages(engine, version), OWN_SOURCES_WAIT_MS)
     if ((await askMissingChecks(engine, version)) === 'interrupted') return 'interrupted'
     if (withoutCheck(version, SEAT_SLOTS).length > 0) return 'failed'
   } else noteWaiting(version)

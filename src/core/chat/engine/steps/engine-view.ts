@@ -31,7 +31,7 @@ export interface EngineView {
   readonly registrations: Map<number, Promise<unknown>[]>
   /** The quick organiser's plans, asked for or there. Never saved. */
   readonly plans: WeakMap<VersionState, Promise<AskedPlan | null>>
-  /** The latest asking of a version's authors for their last word, and the window in which it began. */
+  /** The latest asking of a version's judges for their last word, and the window in which it began. */
   readonly hearings: WeakMap<VersionState, { readonly window: AbortSignal; readonly end: Promise<void> }>
   /** The seats whose reply did not fit its form, and for what. Never saved. */
   readonly formatFailures: WeakMap<VersionState, Set<`${SeatSlot}:${'answer' | 'check'}`>>

@@ -25,7 +25,7 @@ export async function planInTime(
 ): Promise<AskedPlan | null> {
   const plan = engine.plans.get(version)
   if (plan === undefined) return null
-  const late = settled.then(() => engine.runner.settleOptional(version, [plan], LONGEST_WAIT_MS))
+  const late = settled.then(() => engine.runner.settleOptional([plan], LONGEST_WAIT_MS))
   return Promise.race([plan, late.then(() => null)])
 }
 

@@ -58,13 +58,13 @@ const LAST_WORD_LINES = Object.freeze([
 
 export function lastWordRequest(
   snapshot: QuestionSnapshot,
-  author: SeatSlot,
+  judge: SeatSlot,
   told: Required<Pick<SeatRequest, 'draft' | 'otherDraft' | 'changes' | 'further'>>,
   sources: readonly SeatSourceEntry[],
   budget: ChatBudget,
 ): SeatRequest {
   const lines = [...wishLines(snapshot), ...LAST_WORD_LINES]
-  return { ...base(snapshot, author, 'source_confirm', budget, sources, lines), ...told }
+  return { ...base(snapshot, judge, 'source_confirm', budget, sources, lines), ...told }
 }
 
 export function proposedChange(

@@ -38,7 +38,10 @@ export function areBothHarmful({ isRisky, word }: Harm): boolean {
   return word?.isTextRisky === true && (word.isRisky === true || isRisky === true)
 }
 
-/** Only the new words could do harm. They are told nowhere but in the detail, or they would talk the user out of the old ones. */
+/**
+ * Only the new words could do harm. They are told in the detail alone, which opens below the reply: elsewhere they would talk the
+ * user out of the old ones.
+ */
 export function isOnlyNewHarmful(edit: Harm): boolean {
   return edit.word?.isTextRisky === true && !areBothHarmful(edit)
 }

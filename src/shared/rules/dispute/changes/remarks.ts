@@ -45,5 +45,5 @@ function tellingOf(terms: readonly string[]): readonly string[] {
 }
 
 function termsIn(text: string): ReadonlySet<string> {
-  return new Set([...text.toLowerCase().matchAll(TERM)].map(([term, pair]) => pair ?? term.trim()))
+  return new Set([...text.toLowerCase().matchAll(TERM)].map(([term, letters]) => letters ?? term.trim()))
 }

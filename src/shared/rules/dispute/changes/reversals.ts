@@ -17,7 +17,7 @@ type Reversal = {
 
 /** Each objection and each change comes once. */
 export function reversalsOf(version: VersionState): Reversal[] {
-  // What only follows from another change has convinced nobody.
+  // Changes that only follow from another one come last: it was that one which convinced the AI.
   const isConsequence = ({ word }: AnswerEdit) => Number((word?.follows ?? null) !== null)
   // Nor has an AI accepted a claim on which it still upholds a change, or that its author has given up itself.
   const notAccepted = SEAT_SLOTS.flatMap((slot) => [
@@ -37,8 +37,8 @@ export function reversalsOf(version: VersionState): Reversal[] {
   )
   const told: Reversal[] = []
   for (const next of reversals) {
-    const isTold = told.some(({ objection, edit }) => objection === next.objection || edit === next.edit)
-    if (!isTold) told.push(next)
+    const isKnown = told.some(({ objection, edit }) => objection === next.objection || edit === next.edit)
+    if (!isKnown) told.push(next)
   }
   return told
 }

@@ -21,9 +21,9 @@ export function changesAbout(
 }
 
 /**
- * The other AI's changes that make its objection to the whole reply, so that the objection ends with them. If none says the
- * same, a reply was called wrong for what is changed in its first sentence. A condition on the reply ends only with a change
- * that says it.
+ * The other AI's changes that raise the same objection as it has to the whole reply. The objection ends with them.
+ * - If no change says the same, the reply was called wrong for what is changed in its first sentence.
+ * - A condition on the reply ends only with a change that says it.
  */
 export const changesAboutWhole = remembered((version, slot) =>
   aboutWhole(version, slot, changesByOther(version, slot)),

@@ -71,8 +71,8 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   const faults = [...faultsChanged(draft), ...findings.flatMap((finding) => ofFinding(finding))]
   // An objection to the whole draft has no such sentence: its reason is told if nothing else is.
   const isToldByChange = edits.some((edit) => draft.isOnWhole(edit) && isOpen(edit))
-  const isTold = faults.length > 0 || isToldByChange || findings.some((finding) => finding.news)
-  return isTold || !whole ? faults : ofFinding(whole, whole.checkableReason)
+  const hasWarning = faults.length > 0 || isToldByChange || findings.some((finding) => finding.news)
+  return hasWarning || !whole ? faults : ofFinding(whole, whole.checkableReason)
 }
 
 /**

@@ -105,8 +105,9 @@ function isFurtherRisk(
   rival: Summary,
 ): boolean {
   const told = wordsIn(beginningOf(rival))
-  const isTold = (each: ShownEdit) => isInBeginning(version, slot, each) || says(told, wordsIn(each.text))
-  return canHarm(edit) && ![edit, ...consequences].some(isTold)
+  const isInBeginnings = (each: ShownEdit) =>
+    isInBeginning(version, slot, each) || says(told, wordsIn(each.text))
+  return canHarm(edit) && ![edit, ...consequences].some(isInBeginnings)
 }
 
 /**
@@ -208,8 +209,8 @@ export function changePoints(
   settling: string | null,
 ): ChangePoint[] {
   const toldOnce = (edit: ShownEdit): ShownEdit => {
-    const isTold = edit.kind !== 'below' || edit.word?.settle === settling
-    return edit.word && isTold ? { ...edit, word: { ...edit.word, settle: null } } : edit
+    const isReadBefore = edit.kind !== 'below' || edit.word?.settle === settling
+    return edit.word && isReadBefore ? { ...edit, word: { ...edit.word, settle: null } } : edit
   }
   return edits
     .filter((edit) => matterOf(edit, edits) === edit)

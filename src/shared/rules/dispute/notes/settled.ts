@@ -134,7 +134,7 @@ function idsOf(findings: readonly CheckFinding[]): string[] {
  * 3. The claim that it corrects is `corrected`, or `dropped` if that reply is not read. What an author corrects itself is
  *    `amended`.
  * 4. A `kept` claim that its own author did not uphold is `dropped`.
- * 5. A claim without an end is `amended` if its author calls the same claim wrong in the other reply.
+ * 5. A claim that no step has settled so far is `amended` if its author calls the same claim wrong in the other reply.
  * 6. A claim that a refused change names is open again, since it may say two things.
  */
 function settledClaims(version: VersionState, read: readonly SeatReply[]): SettledTargets {

@@ -58,7 +58,9 @@ export function disputedPlaces(
 
   return placed.map(({ edit, place }, at) => {
     // An AI may change the same words twice, once alone and once with the words around them. That is told once.
-    const isTold = placed.slice(0, at).some((other) => place && other.place && areSame(place, other.place))
+    const isRepeated = placed
+      .slice(0, at)
+      .some((other) => place && other.place && areSame(place, other.place))
     const matter = matterOf(edit, edits)
     const first = firsts.get(matter)
     const { isRisky = false, isTextRisky = false } = matter.word ?? {}
@@ -85,7 +87,7 @@ export function disputedPlaces(
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
     // Here the old words are the careful ones. A line would only say them again, or talk the user out of them.
-    if (isTold || isOnlyNewHarmful(matter)) return { ...disputed, kind: 'open', told: null }
+    if (isRepeated || isOnlyNewHarmful(matter)) return { ...disputed, kind: 'open', told: null }
     const isOwnStep = first && (isCareful || (!isTextRisky && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
   })

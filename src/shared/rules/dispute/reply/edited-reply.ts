@@ -51,11 +51,11 @@ export function editedReply(
   const entered = [...made, ...forgottenMistakes(version, slot, made, sheets)]
   const beginning = judged.filter((edit) => isInBeginning(version, slot, edit))
   const opposed = new Set(beginning.map((edit) => matterOf(edit, judged)))
-  const isTold = ({ edit }: PlacedEdit) =>
+  const isToldHere = ({ edit }: PlacedEdit) =>
     !isBesideOther || (edit.word?.isRisky === true && !opposed.has(matterOf(edit, judged)))
-  const toldElsewhere = refused.filter((each) => !isTold(each))
+  const toldElsewhere = refused.filter((each) => !isToldHere(each))
   const disputed = [
-    ...disputedPlaces(judged, refused.filter(isTold), voices, isChinese, changes),
+    ...disputedPlaces(judged, refused.filter(isToldHere), voices, isChinese, changes),
     ...disputedPlaces(judged, toldElsewhere, null, isChinese, changes),
   ]
   const shown = new Map([...entered, ...disputed].map((each) => [each.edit, shownEdit(slot, each)]))

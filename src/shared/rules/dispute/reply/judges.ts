@@ -9,10 +9,10 @@ import { leadingSlot } from './leading-reply'
 import { sayTheOpposite } from './order'
 
 /**
- * The AIs that have something to judge: what the other one changes in their reply, or corrects in its own.
+ * The AIs that have something to judge: what the other AI changes in their reply, or corrects in its own.
  * - Both replies count if each AI would change the other's, or if they say the opposite.
- * - Else only the one that leads, the one that the user wrote on below, and one with a mistake that both AIs know or make:
- *   put right, it may come to lead.
+ * - Else these replies count: the one that leads, the one below which the user has sent a further message, and one with a mistake
+ *   that both AIs know or make. Put right, that one may come to lead.
  */
 export function seatsToHear(version: VersionState): readonly SeatSlot[] {
   const areBothOpen =

@@ -75,7 +75,9 @@ export function replyToStore(
   }
 }
 
-/** There a change names the one that its matter starts from by its place among those of the same reply. */
+/**
+ * A stored change has no id. `follows` names the change that its matter starts from, by its place in the list of the same reply.
+ */
 function asStored(edits: readonly ReadEdit[]): readonly ShownEdit[] {
   return edits.map((edit) => {
     const { id: _, matter: __, ...stored } = edit

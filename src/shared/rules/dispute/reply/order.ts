@@ -26,7 +26,7 @@ import { sharedButUncorrected, upheldEdits } from '../changes/upheld'
 import { changesAboutWhole, isRefuted } from '../changes/whole-objections'
 import { mistakesOnlyHere } from './known-mistakes'
 
-/** Of two answers, the first fault that only one of them has puts it second. */
+/** What puts an answer second if the other one doesn't have it. Of several faults the gravest decides. */
 type Fault = (answer: FirstAnswer) => boolean
 
 function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
@@ -145,7 +145,8 @@ export function sayTheOpposite(version: VersionState): boolean {
  * Whether no claim of this reply is still called wrong or baseless. These don't count:
  * - what a change would correct, since its author has yet to answer
  * - what the other AI has accepted since
- * - in the draft that the user began to read, what is just as disputed in the other reply: no draft is taken away for that
+ * - in the draft that the user began to read, a claim that would change the other reply too, if that is still disputed there: no
+ *   draft is taken away for what is open in both
  */
 function claimsStand(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
   const alsoDisputed = slot === first ? editsThatAre('refused', version, otherSlot(slot)) : []

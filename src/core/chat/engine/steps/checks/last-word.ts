@@ -27,6 +27,11 @@ import { locateQuotes } from '../quotes'
 const LONGEST_MS = 90_000
 /** A vendor that is overloaded for a moment would cost the judge its word, and a dangerous reply could be the answer. */
 const REPEAT_AFTER_MS = 10_000
+const LAST_WORD_CUT: Diagnostic = Object.freeze({
+  code: 'source_confirm_soft_deadline',
+  slot: null,
+  detail: 'no last word in time; the changes stay in dispute',
+})
 /** For the pages that the checks have found. */
 const FOUND_WAIT_MS = 5_000
 /** The deadline keeps this far from the window's cap. */
@@ -56,7 +61,7 @@ async function hear(engine: EngineView, version: VersionState): Promise<void> {
   if (isOver(engine, version)) return
   const { runner } = engine
   const judges = seatsToAsk(engine, version)
-  await runner.settleOptional(version, [fetchFound(engine, version)], FOUND_WAIT_MS)
+  await runner.settleOptional([fetchFound(engine, version)], FOUND_WAIT_MS)
   nameFound(engine, version, 'keep')
   const uploadMs = Math.max(0, ...judges.map((judge) => pictureUploadMs(engine.picturesSent(judge))))
   const deadline = runner.deadlineAfter(
@@ -75,7 +80,7 @@ async function hear(engine: EngineView, version: VersionState): Promise<void> {
   if (engine.isCurrent(version)) {
     // If a message comes, the calls may finish, and the judges' words still enter this version's answer.
     const options = { detach: () => engine.detach(version), after: enter }
-    await runner.run(version, calls, options, { isNeeded: false, deadline })
+    await runner.run(version, calls, options, { isNeeded: false, deadline, softCut: LAST_WORD_CUT })
   } else if (!runner.halted() || engine.detach(version)) {
     // No step waits for these calls, but the user has read the draft that they judge.
     for (const call of calls) runner.runAside(version, call, enter).catch(() => {})

@@ -55,7 +55,7 @@ export async function confirmSourceStatements(engine: EngineView, version: Versi
   if (statements.length === 0 || !active()) return
 
   version.sourceBaseChecked ??= version.checked ?? []
-  await runner.settleOptional(version, pendingPages(engine, version), PAGES_WAIT_MS)
+  await runner.settleOptional(pendingPages(engine, version), PAGES_WAIT_MS)
   const { leastLeft, longest } = TIMES[version.snapshot.tier === 'quick' ? 'quick' : 'deep']
   if (!active() || runner.remainingMs() < leastLeft)
     return giveUp(version, statements, 'insufficient optional window')
