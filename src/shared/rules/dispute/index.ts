@@ -19,7 +19,6 @@ export {
   hasEveryChangeAWord,
   hasSpoken,
   isInBeginning,
-  objectionsTo,
   writtenSummary,
 } from './changes/proposed'
 export { reversalsOf } from './changes/reversals'

@@ -82,8 +82,9 @@ function heldBy(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Ri
 function provenBy(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Right {
   const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
   const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
-  const opposed = rivals.filter((rival) => alike.some((each) => areOpposed(each, rival)))
   const isProven = alike.some(isLocated)
+  if (!isProven && !rivals.some(isLocated)) return 'unsure'
+  const opposed = rivals.filter((rival) => alike.some((each) => areOpposed(each, rival)))
   if (isProven === opposed.some(isLocated)) return 'unsure'
   if ((isProven ? opposed : alike).some(warnsOfHarm)) return 'unsure'
   return isProven ? 'text' : 'passage'
