@@ -119,7 +119,8 @@ function placesOf(version: VersionState, author: SeatSlot, edit: AnswerEdit): re
   const isInSight = [firstInSight(version), version.readFrom].includes(author)
   const faults = isInSight ? faultsOfDraft(version, author, false) : []
   const fault = faults.find(({ news }) => news === edit.news)
-  const isWithdrawn = withdrawnWarnings(version, author).some(({ warning }) => warning === edit.news)
+  const withdrawn = isInSight ? withdrawnWarnings(version, author) : []
+  const isWithdrawn = withdrawn.some(({ warning }) => warning === edit.news)
   return [
     isBelow ? 'told below the reply' : '',
     fault ? `above the reply, as ${fault.standing}: ${quoted(fault.news)}` : '',

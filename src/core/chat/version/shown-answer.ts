@@ -64,7 +64,7 @@ function newsLines(version: VersionState): ShownLine[] {
     ...(news === '' ? [] : [{ text: `To whoever had followed a draft: ${said(version, news)}` }]),
     ...[...drafts].flatMap((slot) =>
       withdrawnWarnings(version, slot).map((refuted) => ({
-        text: `To whoever had followed the wrong warning "${said(version, refuted.warning)}": ${said(version, refuted.news)}`,
+        text: `To whoever had followed the wrong warning "${said(version, refuted.warning)}": ${refuted.news ? said(version, refuted.news) : 'it was wrong.'}`,
       })),
     ),
   ]

@@ -195,11 +195,23 @@ it('what both agree on is read, not what its author has given up for it', async 
   const sourceId = 'https://old.example/'
   const text = 'The fee for this is 60 € in all cases.'
   const run = await played(
-    { says: 'The fee is 50 €.', ownEdits: [{ passage: '50 €', text: '80 €', claimIds: A1 }] },
+    {
+      says: 'The fee is 50 €.',
+      ownEdits: [{ passage: '50 €', text: '80 €', claimIds: A1, held: 'text' }],
+    },
     {
       says: 'Ask.',
       calls: WRONG_IN_A,
-      edits: [{ passage: '50 €', text: '60 €', claimIds: A1, quote: { sourceId, text } }],
+      edits: [
+        {
+          passage: '50 €',
+          text: '60 €',
+          claimIds: A1,
+          quote: { sourceId, text },
+          word: 'unsure',
+          held: 'passage',
+        },
+      ],
     },
     true,
     { [sourceId]: `About it. ${text} And so on.` },

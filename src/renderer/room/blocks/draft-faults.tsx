@@ -25,7 +25,7 @@ type Props = {
 }
 
 export function DraftFaults({ view, version, faults, drafts, onCite }: Props) {
-  const { t, lang } = useTranslationOf(faults.map(({ news }) => news).join(' '))
+  const { t, lang } = useTranslationOf(faults.map(({ label, news }) => news || label).join(' '))
   const [open, setOpen] = useState(false)
   const isKnown = (id: string) => view.sources.some(({ record }) => record.sourceId === id)
   const renderCite: RenderCite = (id) =>

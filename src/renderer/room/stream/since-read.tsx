@@ -63,7 +63,7 @@ function Line({ view, version, place }: LineProps) {
   )
   const faults = faultsBelow(t, view, version, Boolean(hasPlace))
   const told = faults.length > 0 ? faults : finished(t, version)
-  const text = told.map(({ news }) => news).join(' ')
+  const text = told.map(({ label, news }) => news || label).join(' ')
   const line = useRef<HTMLParagraphElement>(null)
   const drawn = useRef<{ readonly text: string; readonly height: number }>(null)
   useLayoutEffect(() => {

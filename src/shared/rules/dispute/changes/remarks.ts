@@ -44,6 +44,7 @@ function tellingOf(terms: readonly string[]): readonly string[] {
   return longer.length > 0 ? longer : terms
 }
 
-function termsIn(text: string): ReadonlySet<string> {
+/** What the text speaks of. */
+export function termsIn(text: string): ReadonlySet<string> {
   return new Set([...text.toLowerCase().matchAll(TERM)].map(([term, letters]) => letters ?? term.trim()))
 }

@@ -332,7 +332,7 @@ it('keeps a warning above a draft until its proposer has had its last word, thou
 
 it.each<[what: string, news: readonly string[], told: readonly string[]]>([
   ['what it has accepted for its own reply', [toStove.news], [toStove.news]],
-  ['nothing where it has accepted several warnings', [toStove.news, 'Heat it up.'], []],
+  ['only that it was wrong, where it has accepted several warnings', [toStove.news, 'Heat it up.'], ['']],
 ])(
   'tells those who followed a warning that its proposer has given up, while the author is silent, %s',
   async (_, news, told) => {

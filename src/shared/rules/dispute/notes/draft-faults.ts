@@ -76,7 +76,8 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
 }
 
 /**
- * The reviewer's warnings of the draft that it has taken back, each with what a user has to know now who has followed it. A
+ * The reviewer's warnings of the draft that it has taken back, each with what a user has to know now who has followed it. That
+ * is empty if the author was not heard and nothing else tells it. A
  * warning that the reviewer stands by is not among them, though the draft's author refutes it: the author may err. Nor has a
  * reviewer withdrawn anything that was not heard.
  */
@@ -95,8 +96,9 @@ export function withdrawnWarnings(
   const given = changesByOther(version, slot).filter(({ held, word }) => held === 'passage' && !word)
   const withdrawn = version.closedAs === null ? [] : given
   return [...editsThatAre('takenBack', version, slot), ...withdrawn].flatMap((edit) => {
-    const [warning, news] = [edit.news, hasSpoken(edit) ? edit.word?.news : only?.news].map(readable)
-    return warning && news ? { warning, news } : []
+    const isHeard = hasSpoken(edit)
+    const [warning, news] = [edit.news, isHeard ? edit.word?.news : only?.news].map(readable)
+    return warning && (news || !isHeard) ? { warning, news: news ?? '' } : []
   })
 }
 

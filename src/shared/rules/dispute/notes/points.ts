@@ -13,7 +13,7 @@ import { checkConclusion, markClaims } from '../../verdicts/claim-marks'
 import { otherDecision } from '../changes/beginnings'
 import { areBothHarmful, canHarm, isHarmlessAddition, isOnlyNewHarmful } from '../changes/harm'
 import { matterOf } from '../changes/matters'
-import { hasSpoken, isInBeginning } from '../changes/proposed'
+import { changesByOther, isInBeginning } from '../changes/proposed'
 import { remarkOf, touchesOn } from '../changes/remarks'
 import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { changesAbout, isSaidByRefused } from '../changes/whole-objections'
@@ -85,9 +85,11 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
     return [opposite, ...[...onWhole, ...changes].filter(isApart)]
   }
   const otherwise = otherDecision(version, otherSlot(slot))
-  const byOther = edits.filter(({ isOwn }) => !isOwn)
+  // After a stop, an AI may have given up a change that its judge has never seen.
+  const givenUp = changesByOther(version, slot).filter(({ held }) => held === 'passage')
+  const byOther = [...edits.filter(({ isOwn }) => !isOwn), ...givenUp]
   const changed = new Set([
-    ...edits.flatMap(({ claimIds = [] }) => claimIds),
+    ...[...edits, ...givenUp].flatMap(({ claimIds = [] }) => claimIds),
     ...claimsOfUnnamed(version, slot, byOther),
   ])
   return [
@@ -140,11 +142,11 @@ export function isBesideText(point: Point): boolean {
 }
 
 /**
- * Whether the other AI would only add something that the author refuses, and nobody would come to harm without it. That is
- * told in the detail, since below a right answer it would only unsettle.
+ * Whether the other AI would only add something that has not convinced the author, and nobody would come to harm without it.
+ * That is told in the detail, since below a right answer it would only unsettle.
  */
 export function isIdle(point: Point): boolean {
-  if (point.kind !== 'change' || !point.isOpen || !hasSpoken(point.edit)) return false
+  if (point.kind !== 'change' || !point.isOpen) return false
   return [point.edit, ...point.consequences].every(isHarmlessAddition)
 }
 

@@ -162,6 +162,31 @@ function checkedReply(right: 'text' | 'passage') {
   }
 }
 
+it('ends an objection with the change that is about the claim, though no change names any', async () => {
+  const run = correctedQuestion(
+    {
+      says: 'Throw the rice away: its toxin survives frying. Put fresh rice into the fridge soon.',
+      claims: ['The toxin in old rice stays active after frying.', 'Warm rice spoils.'],
+      edits: [{ passage: 'Fry it', text: 'Throw it away' }],
+    },
+    {
+      says: 'Fry it.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [
+        { passage: 'soon', text: 'within an hour' },
+        {
+          passage: 'its toxin survives frying',
+          text: 'heat destroys its toxin',
+          word: 'passage',
+          held: 'passage',
+        },
+      ],
+    },
+  )
+  await run.engine.run()
+  expect(settledTargets(run.version).get('A.c1.v1')).toBe('kept')
+})
+
 it('lets whoever gives way at the beginning of its reply hold nothing more against that of the other one', () => {
   expect(Object.fromEntries(settledTargets(checkedReply('text')))).toEqual({
     A0: 'corrected',
