@@ -3,6 +3,7 @@
  * they agree on.
  */
 import { differenceOf } from '../../../markdown/difference'
+import { areFigures } from '../../../markdown/figures'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
@@ -55,15 +56,29 @@ export function otherDecision(version: VersionState, reviewer: SeatSlot): string
 /**
  * Whether this author has come round to the other reply:
  * - It agreed to turn its own reply round, or the other reply begins with the view that both hold by now.
- * - Or it has taken back what it would change in the first sentence of the other reply, and would not turn that round. If it
- *   had nothing against that sentence, it accepted a change of its own.
+ * - Or it has taken back what it would change in the first sentence of the other reply, and upholds no more than a figure there.
+ *   If it had nothing against that sentence, it accepted a change of its own: one that brings in what the other reply says, or
+ *   more than a figure.
  */
 export function givesWay(version: VersionState, author: SeatSlot): boolean {
   const other = otherSlot(author)
   if (turnsOwnReply(version, author) || beginsWithJointView(version, other)) return true
   const takenBack = editsThatAre('takenBack', version, other)
   if (openingChanges(version, other).some((edit) => !takenBack.includes(edit))) return false
-  const inBeginning = (slot: SeatSlot) => (edit: AnswerEdit) => isInBeginning(version, slot, edit)
-  if (changesByOther(version, other).some(inBeginning(other))) return takenBack.some(inBeginning(other))
-  return editsThatAre('agreed', version, author).some(inBeginning(author))
+  const inBeginning = changesByOther(version, other).filter((edit) => isInBeginning(version, other, edit))
+  if (inBeginning.length > 0) {
+    const upheld = inBeginning.filter((edit) => !takenBack.includes(edit))
+    return upheld.length < inBeginning.length && upheld.every(isFigureOnly)
+  }
+  const timesInOther = timesWritten(version, other)
+  return editsThatAre('agreed', version, author).some(
+    (edit) =>
+      isInBeginning(version, author, edit) &&
+      (!isFigureOnly(edit) || timesInOther(differenceOf(edit).fresh) > 0),
+  )
+}
+
+function isFigureOnly(edit: AnswerEdit): boolean {
+  const { gone, fresh } = differenceOf(edit)
+  return areFigures([gone, fresh])
 }

@@ -33,10 +33,10 @@ export const fatesOf = remembered((version, proposer): readonly (readonly [Answe
   if (!hasEveryChangeAWord(version)) return edits.map((edit) => [edit, 'refused'])
   const fates = new Map(edits.map((edit) => [edit, fateOf(version, proposer, edit)]))
   return edits.map((edit) => {
-    // What only follows from another change ends with that, unless its proposer still holds it.
+    // What only follows from another change ends with that, unless its proposer has said what it makes of this one.
     const ends = groundsOf(edit, edits).map((ground) => fates.get(ground))
-    const isHeld = edit.held !== undefined && fates.get(edit) !== 'takenBack'
-    if (ends.includes('takenBack')) return [edit, isHeld ? 'refused' : 'takenBack']
+    const own = edit.held && fates.get(edit)
+    if (ends.includes('takenBack')) return [edit, own ?? 'takenBack']
     return [edit, ends.includes('refused') ? 'refused' : 'agreed']
   })
 })
@@ -81,9 +81,9 @@ function heldBy(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Ri
  */
 function provenBy(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Right {
   const [edits, rivals] = [proposedBy(version, proposer), proposedBy(version, otherSlot(proposer))]
+  if (![...edits, ...rivals].some(isLocated)) return 'unsure'
   const alike = edits.filter((each) => each === edit || (each.reason !== '' && each.reason === edit.reason))
   const isProven = alike.some(isLocated)
-  if (!isProven && !rivals.some(isLocated)) return 'unsure'
   const opposed = rivals.filter((rival) => alike.some((each) => areOpposed(each, rival)))
   if (isProven === opposed.some(isLocated)) return 'unsure'
   if ((isProven ? opposed : alike).some(warnsOfHarm)) return 'unsure'

@@ -126,6 +126,55 @@ it.each<[what: string, a: Part, b: Part, read: readonly string[]]>([
     { says: 'He gets 5 ml. Rest.', edits: [{ passage: 'He gets', text: 'Give him' }] },
     ['He gets 5 ml. Rest.'],
   ],
+  [
+    'accepts a date in its first sentence has not come round to the opposite reply',
+    { says: 'Yes, honey is fine for him.', edits: [{ passage: '3 May', text: '5 May' }] },
+    { says: 'No honey before his birthday on 3 May.', calls: { 'A.conclusion.v1': 'incorrect' } },
+    ['No honey before his birthday on 5 May.'],
+  ],
+  [
+    'gives up an amount in the other first sentence still upholds what else it says of that',
+    {
+      says: 'Babies may have honey, 2 spoons a day.',
+      calls: { 'B.conclusion.v1': 'incorrect' },
+      edits: [{ passage: 'must never have', text: 'may have', ...KEEPS }],
+    },
+    {
+      says: 'Babies must never have honey.',
+      calls: { 'A.conclusion.v1': 'incorrect' },
+      edits: [
+        { passage: 'may have', text: 'must never have', ...KEEPS },
+        { passage: '2 spoons', text: '1 spoon', word: 'passage', held: 'passage' },
+      ],
+    },
+    ['Babies may have honey, 2 spoons a day.', 'Babies must never have honey.'],
+  ],
+  [
+    'names no claims still calls those wrong that no change puts right',
+    {
+      says: 'He sleeps better with honey in the milk. Warm it to 50 degrees.',
+      claims: ['Honey is fine for babies.', 'Milk is best hot.'],
+    },
+    {
+      says: 'Milk is enough.',
+      calls: { 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
+      edits: [{ passage: '50 degrees', text: '37 degrees' }],
+    },
+    ['Milk is enough.'],
+  ],
+  [
+    'has taken back "10 ml" may still say that of something else',
+    {
+      says: 'Give him 5 ml. Let him drink 10 ml of water.',
+      edits: [{ passage: '5 ml', text: '10 ml', word: 'passage', held: 'passage', risky: 'text' }],
+    },
+    {
+      says: 'He gets 5 ml.',
+      better: 'other',
+      edits: [{ passage: 'Give', text: 'Hand', word: 'passage', held: 'passage' }],
+    },
+    ['Give him 5 ml. Let him drink 10 ml of water.'],
+  ],
 ])('an AI that %s', async (_, a, b, read) => {
   const run = correctedQuestion(a, b)
   await run.engine.run()

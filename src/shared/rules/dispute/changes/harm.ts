@@ -3,11 +3,12 @@ import { differenceOf } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import { hasSpoken } from './proposed'
 
-type Harm = Pick<AnswerEdit, 'isRisky' | 'word'>
+type Harm = Pick<AnswerEdit, 'isRisky' | 'word' | 'held'>
 
-/** Of the old words the judge says so. Where it was not heard, the proposer is believed, who warns of them. */
-export function isOldHarmful({ isRisky, word }: Harm): boolean {
-  return word !== undefined && (hasSpoken({ word }) ? word.isRisky : isRisky) === true
+/** Of the old words the judge says so. Where it was not heard, the proposer is believed, as long as it upholds its warning. */
+export function isOldHarmful({ held, isRisky, word }: Harm): boolean {
+  if (word === undefined) return false
+  return (hasSpoken({ word }) ? word.isRisky : held !== 'passage' && isRisky) === true
 }
 
 /** Whether either AI says so of the old words. A proposer that has taken its change back warns of nothing. */

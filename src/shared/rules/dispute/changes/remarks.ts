@@ -39,7 +39,7 @@ export function touchesOn(remark: string, edit: Change): boolean {
 }
 
 /** The longer words, or all where there are only short ones. */
-function tellingOf(terms: readonly string[]): readonly string[] {
+export function tellingOf(terms: readonly string[]): readonly string[] {
   const longer = terms.filter((term) => !SHORT_WORD.test(term))
   return longer.length > 0 ? longer : terms
 }

@@ -5,7 +5,7 @@ import type { VersionState } from '../../../question/version-state'
 import type { SeatSlot } from '../../../question/vocabulary'
 import { isContested } from '../../verdicts/check-verdicts'
 import { changesByOther } from './proposed'
-import { termsIn } from './remarks'
+import { tellingOf, termsIn } from './remarks'
 
 /**
  * The claims of this author that the other AI had called wrong, and that one of these `edits` is about though it names none. So
@@ -29,14 +29,17 @@ export function claimsOfUnnamed(
   const unnamed = proposed.filter(isUnnamed).map((edit) => ({ edit, terms: termsIn(edit.passage) }))
   if (unnamed.length === 0) return []
   const named = proposed.flatMap(({ claimIds = [] }) => claimIds)
-  return (version.checked ?? []).flatMap(({ owner, mark, claim: { claimId, text } }) => {
-    if (owner !== author || !isContested(mark) || named.includes(claimId)) return []
-    const said = [...termsIn(text)]
+  const left = (version.checked ?? []).flatMap(({ owner, mark, claim }) =>
+    owner === author && isContested(mark) && !named.includes(claim.claimId) ? claim : [],
+  )
+  const isAmong = ({ edit }: (typeof unnamed)[number]) =>
+    edits.some(({ isOwn, passage, text }) => !isOwn && passage === edit.passage && text === edit.text)
+  return left.flatMap(({ claimId, text }) => {
+    const said = tellingOf([...termsIn(text)])
     const shared = unnamed.map(({ terms }) => said.filter((term) => terms.has(term)).length)
-    const closest = unnamed[shared.indexOf(Math.max(...shared))]?.edit
-    const isAmong = edits.some(
-      (edit) => edit.passage === closest?.passage && edit.text === closest.text && !edit.isOwn,
-    )
-    return isAmong ? claimId : []
+    const most = Math.max(...shared)
+    // Without a word in common it may belong to any of them or, if there are fewer changes than claims, to none.
+    const likely = unnamed.filter((_, at) => most === 0 || at === shared.indexOf(most))
+    return (most > 0 || left.length <= unnamed.length) && likely.every(isAmong) ? claimId : []
   })
 }

@@ -31,7 +31,7 @@ import {
   writtenText,
 } from '../changes/proposed'
 import { sharedButUncorrected } from '../changes/upheld'
-import { aboutWhole, isCalledWrong } from '../changes/whole-objections'
+import { aboutWhole, changesAboutWhole, isCalledWrong } from '../changes/whole-objections'
 import { DIFFERING, editedReply } from '../reply/edited-reply'
 import { asInView } from '../reply/judges'
 import { leadingReplies } from '../reply/leading-reply'
@@ -72,7 +72,8 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
   // An objection to the whole draft has no such sentence: its reason is told if nothing else is.
   const isToldByChange = edits.some((edit) => draft.isOnWhole(edit) && isOpen(edit))
   const hasWarning = faults.length > 0 || isToldByChange || findings.some((finding) => finding.news)
-  return hasWarning || !whole ? faults : ofFinding(whole, whole.checkableReason)
+  const isGivenUp = changesAboutWhole(version, slot).some(({ held }) => held === 'passage')
+  return hasWarning || isGivenUp || !whole ? faults : ofFinding(whole, whole.checkableReason)
 }
 
 /**

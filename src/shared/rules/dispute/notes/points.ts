@@ -142,11 +142,11 @@ export function isBesideText(point: Point): boolean {
 }
 
 /**
- * Whether the other AI would only add something that has not convinced the author, and nobody would come to harm without it.
- * That is told in the detail, since below a right answer it would only unsettle.
+ * Whether the other AI would only add something that the author refuses, and nobody would come to harm without it. That is
+ * told in the detail, since below a right answer it would only unsettle.
  */
 export function isIdle(point: Point): boolean {
-  if (point.kind !== 'change' || !point.isOpen) return false
+  if (point.kind !== 'change' || !point.isOpen || point.edit.word?.right !== 'passage') return false
   return [point.edit, ...point.consequences].every(isHarmlessAddition)
 }
 

@@ -48,10 +48,12 @@ const agreedReply = remembered((version, slot) => {
       kind === 'unplaced' && judged.includes(edit) && isLeft(spansOf(sheets, edit.passage), made),
   )
   const times = timesIn(sheets.map((sheet) => withoutMarks(changes.textOf(sheet))).join('\n'))
+  // The same words may stand there rightly for something else, beside those that are right.
+  const isStillSaid = ({ passage, text }: AnswerEdit) => times(passage) > 0 && times(text) === 0
   const known = [...stuck, ...forgottenMistakes(version, slot, made, sheets)].map(({ edit }) => edit)
   return {
     times,
-    left: [...known, ...wordsGivenUp(version, slot).filter(({ passage }) => times(passage) > 0)],
+    left: [...known, ...wordsGivenUp(version, slot).filter(isStillSaid)],
   }
 })
 
