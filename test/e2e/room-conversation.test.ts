@@ -296,7 +296,7 @@ test('a deep answer that a stop has left is read from its beginning, though the 
   expect(height > 0 && height < 200).toBe(true)
 })
 
-test('a message comes to the top when it is sent, and stays there while the draft above it is settled', async () => {
+test('a message comes to the top once both AIs have answered the one before, and stays there while that draft is settled', async () => {
   writeParagraphs(12)
   const text = `Reason 3, at greater length: ${'it goes on and on. '.repeat(10)}`
   const edits = [{ passage: 'Reason 3 of 12.', text, reason: 'I know it so.' }]
@@ -310,7 +310,7 @@ test('a message comes to the top when it is sent, and stays there while the draf
   const isAtTop = async () => Math.abs((await heightOf('.bubble')) - 24) < 3
   await room.send('And in winter?')
   await room.button('Interrupt now').waitFor()
-  expect(await isAtTop()).toBe(true)
+  expect(await isAtTop()).toBe(false)
   draft.open()
   await answers.reached
   await room.button('Interrupt now').waitFor({ state: 'detached' })

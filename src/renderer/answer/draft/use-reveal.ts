@@ -5,6 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { lastVersionWindow } from '../../../shared/rules/timing-windows'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { faultsOfSeat } from '../model/draft-faults'
+import { isDraftRead } from '../model/verdict'
 import type { StreamTarget } from './draft-target'
 import { revealKey, revealOf, setReveal } from './frame-store'
 import { alignReveal, backlogOf, type DraftReveal, nextReveal, REVEAL_TICK_MS, targetText } from './reveal'
@@ -28,7 +29,9 @@ export function useReveal({ view, version, target, live, finishing, onDone }: Ty
     stored === undefined
       ? openingReveal(version, target, live)
       : retargeted(live && !stored.live ? { ...stored, live } : stored, openingReveal(version, target, live))
-  const reveal = live && isVisible ? asSeen(drawn, version, target) : drawn
+  // After a stop a draft is read too, but not the text that the checks have made of it.
+  const isDraft = live || (target !== undefined && isDraftRead(view, version, target.slot))
+  const reveal = isDraft && isVisible ? asSeen(drawn, version, target) : drawn
   // Stored while rendering, so that no paint shows an old count over a new text. A second render changes nothing.
   if (reveal !== stored) setReveal(key, reveal)
 

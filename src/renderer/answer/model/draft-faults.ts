@@ -12,7 +12,7 @@ import {
   seatsToHear,
   withdrawnWarnings,
 } from '../../../shared/rules/dispute'
-import { firstInSight } from '../../../shared/rules/what-was-read'
+import { firstInSight, isToBeChecked } from '../../../shared/rules/what-was-read'
 import { once, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { hasSeenDraft, revealKey, revealOf } from '../draft/frame-store'
@@ -60,17 +60,29 @@ export function faultsSoFar(t: Translate, view: QuestionView, version: VersionSt
 export function faultsAbove(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
   const slot = firstDraftSlot(version)
   if (slot === undefined) return []
+  const second = otherSlot(slot)
+  // After a stop the second draft may be what is read.
+  const ofSecond = isDraftRead(view, version, second)
+    ? inWords(t, view, version, faultsOfSeat[second](version), 'only')
+    : []
   const isSeen = [slot, ...draftsTold(view, version)].some((each) => hasSeenDraft(view, version, each))
-  if (!isSeen && !isDraftRead(view, version, slot)) return []
+  if (!isSeen && !isDraftRead(view, version, slot)) return ofSecond
   // The user's next message refutes nothing: what stood above the draft stays while an AI is still asked.
   if (isBeingAsked(view, version, slot, version.closedAs === 'superseded'))
     return faultsSoFar(t, view, version)
   const drafts = draftsTold(view, version)
-  const draft = drafts.length > 1 ? 'either' : hadSecondDraft(view, version) ? 'first' : 'only'
+  const isFirst = ofSecond.length > 0 || hadSecondDraft(view, version)
+  const draft = drafts.length > 1 ? 'either' : isFirst ? 'first' : 'only'
   return [
     ...inWords(t, view, version, faultsOfSeat[slot](version), draft),
     ...refutedInWords(t, view, version, slot),
+    ...ofSecond,
   ]
+}
+
+/** Whether the text that is read is a draft with a warning of its own. */
+export function isReadRefuted(view: QuestionView, version: VersionState): boolean {
+  return SEAT_SLOTS.some((slot) => isDraftRead(view, version, slot) && faultsOfSeat[slot](version).length > 0)
 }
 
 /** The drafts whose mistakes the user is told. The writer of a deep answer speaks of both drafts. */
@@ -146,7 +158,8 @@ function isBeingAsked(
   const judges = new Set(unheard.map(({ isOwn }) => (isOwn ? otherSlot(slot) : slot)))
   return seatsToHear(version).some((judge) => {
     const words = callsOf('source_confirm').filter((call) => call.slot === judge)
-    return judges.has(judge) && (words.length === 0 ? isAwaited : words.some(isRunning))
+    const isToCome = isAwaited && isToBeChecked(version)
+    return judges.has(judge) && (words.length === 0 ? isToCome : words.some(isRunning))
   })
 }
 

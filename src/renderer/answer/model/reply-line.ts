@@ -5,7 +5,7 @@
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot } from '../../../shared/question/vocabulary'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import { organisedAnswer, reviewOfText } from '../../../shared/rules/deep-answer'
 import {
   bringsItsWords,
@@ -63,9 +63,9 @@ export function replyLine(t: Translate, view: QuestionView, version: VersionStat
 }
 
 /**
- * What stands above a reply once the version has ended: that a check is missing, and that the question is paused at the spend
- * cap. Null for a checked reply, for one that nobody was to check, and for one without claims, such as a word of thanks.
- * `isWarned`: a warning stands there too, which says more than that a check is missing.
+ * What stands above a reply once the version has ended: that a check is missing or finds it wrong, and that the question is
+ * paused at the spend cap. Null for a checked reply, and for one that nobody was to check.
+ * `isWarned`: a warning of this very text stands there too, which says more than that a check is missing.
  */
 export function standingAbove(
   t: Translate,
@@ -75,7 +75,6 @@ export function standingAbove(
 ): string | null {
   const slot = verdictOf(view, version)?.slot
   if (slot === undefined || version.snapshot.tier === 'single' || isRunningVersion(view, version)) return null
-  if (version.initial[slot]?.claims.length === 0) return null
   const isStopped = version === currentVersion(view) && view.run.status === 'stopped_at_boundary'
   const isPaused = isStopped && version.stoppedBy === 'spend'
   const parts = [!isWarned && makersOf(t, view, version).above, isPaused && t('chat.reply.above.paused')]
@@ -97,8 +96,9 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     return { text: t('chat.reply.draft', { owner }), warn: false }
   const check = version.crossChecks[otherSlot(slot)]
   if (check === undefined || !hasJudged(check)) {
+    const text = t('chat.reply.unchecked', { owner, reviewer })
     const above = t('chat.reply.above.unchecked', { reviewer })
-    return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true, above }
+    return { text, warn: true, ...(hasClaims(version, [slot]) && { above }) }
   }
   const points = heldPoints(view, version).filter((point) => !isIdle(point))
   const open = points.filter(({ isOpen }) => isOpen)
@@ -118,7 +118,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     const key = isByBoth ? 'bothDiffer' : isUnsure ? 'doubts' : isHeard ? 'differs' : 'proposes'
     const text = t(`chat.reply.${key}`, { owner, reviewer, n })
     // The text of an answer is made of what both AIs say. A draft that was left as it is tells nothing of the objection.
-    const isRefuted = isLeftAsDraft(version) && key !== 'doubts'
+    const isRefuted = isLeftAsDraft(version) && key === 'differs'
     return { text, warn: true, ...(isRefuted && { above: t('chat.reply.above.differs', { reviewer, n }) }) }
   }
   if (version.checked === null) return { text: t('chat.reply.draft', { owner }), warn: false }
@@ -141,6 +141,11 @@ function isWordedByBoth(point: Point): boolean {
   return (point.kind === 'rival' && !point.couldHarm) || (point.kind === 'change' && bringsItsWords(point))
 }
 
+/** Whether there is anything to check in these replies. In a word of thanks there is not. */
+function hasClaims({ initial }: VersionState, slots: readonly SeatSlot[]): boolean {
+  return slots.some((slot) => initial[slot]?.claims.length !== 0)
+}
+
 /** In the deep tier the checks go on: with the pages that they ask for. */
 function isBeingChecked(view: QuestionView, version: VersionState): boolean {
   const isDeep = version.snapshot.tier === 'deep'
@@ -157,8 +162,9 @@ function deepMakers(t: Translate, view: QuestionView, version: VersionState, ans
   if (review === 'approved') return { text: t('chat.reply.joint', { owner, reviewer }), warn: false }
   const n = reservations.length
   if (review === 'missing' || n === 0) {
+    const text = t('chat.reply.unreviewed', { owner, reviewer })
     const above = t('chat.reply.above.unreviewed', { reviewer })
-    return { text: t('chat.reply.unreviewed', { owner, reviewer }), warn: true, above }
+    return { text, warn: true, ...(hasClaims(version, SEAT_SLOTS) && { above }) }
   }
   return { text: t('chat.reply.reservations', { owner, reviewer, n }), warn: true }
 }

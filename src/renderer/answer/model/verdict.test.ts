@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { sampleView } from '../../../../test/support/questions/question-run'
+import type { Cue } from '../../../../test/support/scripted/seats'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
@@ -174,4 +175,28 @@ it('a draft below which the user has written on counts as being checked without 
   checks.open()
   await run.pass(0)
   expect(found.filter((each, place) => each !== found[place - 1])).toEqual([true, false])
+})
+
+it.each<[why: string, held: Cue, capUsd: number]>([
+  ['the replies of the checks could not be read', { phase: 'cross_check' }, 100],
+  ['the spend cap keeps the checks from starting', { slot: 'B', phase: 'initial' }, 0.008],
+  ['the spend cap keeps the last word from starting', { phase: 'cross_check' }, 0.02],
+])('and no longer where %s', async (_, cue, capUsd) => {
+  const run = correctedQuestion(
+    { says: 'Give it every 4 hours.' },
+    { says: 'Every 6 hours.', edits: [{ passage: '4', text: '6' }] },
+    { web: 'off', options: { spendCapUsdFor: () => capUsd } },
+  )
+  if (capUsd === 100) run.script.rewrite({ phase: 'cross_check', questionVersion: 1 }, () => 'Sorry.')
+  const held = run.script.hold({ ...cue, questionVersion: 1 })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  run.engine.interject('And tomorrow?')
+  await run.pass(0)
+  held.open()
+  await run.pass(60_000)
+  const view = run.view()
+  const [first] = view.versions as [VersionState]
+  expect([view.versions.length, view.run.status]).toEqual([2, 'running'])
+  expect(isCheckedBeside(view, first)).toBe(false)
 })

@@ -24,6 +24,7 @@ import {
   pointsHeld,
   seatsToHear,
 } from '../../../shared/rules/dispute'
+import { latestFailure } from '../../../shared/rules/seat-failures'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
 import { isToBeChecked, unfinishedWriter } from '../../../shared/rules/what-was-read'
 import { isRunningVersion, phasesOf, settledClaims } from '../../selectors/version'
@@ -99,8 +100,13 @@ export function isCheckedBeside(view: QuestionView, version: VersionState): bool
   // Each step takes a moment to begin. One that has failed is not tried again before the next message.
   if (view.run.status !== 'running') return false
   if (version.checked !== null) return words.length === 0 && lacksWord(version)
-  const latest = SEAT_SLOTS.flatMap((slot) => checks.findLast((call) => call.slot === slot) ?? [])
-  return latest.every(({ outcome }) => outcome === 'completed')
+  return SEAT_SLOTS.every((slot) => {
+    const latest = checks.findLast((call) => call.slot === slot)
+    // A call whose reply could not be read has completed too.
+    const isUnreadable =
+      version.crossChecks[slot] === undefined && latestFailure(version.diagnostics, slot) !== undefined
+    return latest === undefined || (latest.outcome === 'completed' && !isUnreadable)
+  })
 }
 
 /** Whether a judge of a quick draft has said nothing so far. */

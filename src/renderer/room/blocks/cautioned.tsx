@@ -6,8 +6,14 @@ import { type ReactNode, useRef } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { ShowSource } from '../../answer/detail/detail-state'
-import { revealKey } from '../../answer/draft/frame-store'
-import { draftsTold, faultsAbove, faultsSoFar, hadSecondDraft } from '../../answer/model/draft-faults'
+import { hasSeenDraft, revealKey } from '../../answer/draft/frame-store'
+import {
+  draftsTold,
+  faultsAbove,
+  faultsSoFar,
+  hadSecondDraft,
+  isReadRefuted,
+} from '../../answer/model/draft-faults'
 import { standingAbove } from '../../answer/model/reply-line'
 import { isCheckedBeside, isDraftRead, verdictOf } from '../../answer/model/verdict'
 import { classNames } from '../../controls/class-names'
@@ -30,11 +36,14 @@ export function Cautioned({ view, version, onCite, children, ...given }: Props) 
   const isDraft = given.isDraft || isCheckedBeside(view, version)
   const isUndecided = given.isDraft && version.answer === null
   const faults = isUndecided ? faultsSoFar(t, view, version) : faultsAbove(t, view, version)
-  const drafts = draftsTold(view, version).filter((slot) => !isDraftRead(view, version, slot))
-  // What stands above a second draft is about the first one.
-  const isWarned = faults.length > 0 && !hadSecondDraft(view, version)
-  // A user who has to act on this draft's mistakes now is not asked to wait.
-  const toWait = isWarned ? null : t('chat.reply.isDraft')
+  const drafts = draftsTold(view, version).filter(
+    (slot) => hasSeenDraft(view, version, slot) && !isDraftRead(view, version, slot),
+  )
+  // What stands above a text may also be about a draft that it has replaced.
+  const isWarned = isReadRefuted(view, version)
+  // A user who has to act on a draft's mistakes now is not asked to wait.
+  const isToAct = isWarned || (faults.length > 0 && !hadSecondDraft(view, version))
+  const toWait = isToAct ? null : t('chat.reply.isDraft')
   const standing = isDraft ? toWait : standingAbove(t, view, version, isWarned)
   const sign = standing && (
     <p className="draft-sign" lang={lang}>

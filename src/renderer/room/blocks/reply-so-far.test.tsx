@@ -453,6 +453,36 @@ it('says that it was the first of two drafts also above the answer made of both'
   )
 })
 
+it.each<[who: string, isFirstSeen: boolean, told: string]>([
+  [
+    'has read both',
+    true,
+    'The first draft may be wrong, says GPT. Call a doctor. Claude on the draft: Take no milk. See the draft ›',
+  ],
+  ['comes later', false, 'Claude on the draft: Take no milk.'],
+])('the second draft keeps its own warning after a stop, for who %s', async (_, isFirstSeen, told) => {
+  const run = correctedQuestion(
+    { says: 'Yes, take both.', calls: { 'B.c2.v1': 'incorrect' }, news: 'Take no milk.' },
+    {
+      says: 'No, take one with milk.',
+      claims: ['No, take one.', 'Take it with milk.'],
+      calls: { 'A.c1.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
+      news: 'Call a doctor.',
+    },
+    { questionId: randomUUID(), tier: 'deep', web: 'off' },
+  )
+  run.script.hold({ phase: 'organize' })
+  const checks = run.script.hold({ phase: 'cross_check' })
+  await run.start()
+  if (isFirstSeen) replyOf(run)(true)
+  checks.open()
+  await run.pass(0)
+  await stop(run)
+  const reply = replyOf(run)
+  reply(false)
+  expect(reply(false).split('No, take one')[0]).toBe(told)
+})
+
 it('shows both drafts where whoever wrote the answer speaks of either', async () => {
   const { run, reply, organize } = await afterTwoDrafts('Call a doctor.', 'Take no more today.')
   reply(true)
@@ -495,6 +525,26 @@ it.each([
   await run.pass(0)
   expect(run.version.stoppedBy === 'spend').toBe(isAtCap)
   expect(replyOf(run)(false)).toMatch(new RegExp(`^${above}GPT on the draft: ${CALL}${AT_HOME}`))
+})
+
+it('a warning that was read after the application was opened again stays when the question is wrapped up', async () => {
+  let cap = 100
+  const run = correctedQuestion(
+    { says: AT_HOME },
+    { says: 'Call them.', calls: WRONG, edits: [toCall] },
+    { ...own(), options: { spendCapUsdFor: () => cap } },
+  )
+  const words = run.script.hold({ phase: 'source_confirm' })
+  run.script.fail({ phase: 'source_confirm' })
+  await run.start()
+  cap = 0
+  words.open()
+  await run.pass(10_000)
+  run.restart()
+  expect(replyOf(run)(false)).toContain(CALL)
+  run.engine.wrapUp()
+  expect(run.version.answer).not.toBeNull()
+  expect(replyOf(run)(false)).toContain(CALL)
 })
 
 it('the only draft of a choice is not called the first one, nor shown again', async () => {
@@ -580,11 +630,12 @@ it('whoever has to act is not told to wait while the last check of a deep answer
   reply(true)
   run.engine.stop()
   await run.pass(1_000)
-  const told = `The draft may be wrong, says Claude. ${CALL}`
-  expect(reply(false)).toContain(told)
+  const told = `The draft may be wrong, says Claude. ${CALL} See the draft ›`
+  expect(reply(false)).toContain(`${told}Final text not checked by GPT`)
   void run.engine.continueCheck()
   await run.pass(0)
   expect(reply(true)).toContain(told)
+  expect(reply(true)).not.toContain(SIGN)
 })
 
 describe('whoever has followed a warning', () => {

@@ -2,7 +2,7 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
 import { citedAnswer } from '../../../../test/support/questions/cited-answers'
-import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
+import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
@@ -78,6 +78,18 @@ async function foundWrong(cap = 100): Promise<QuestionRun> {
   return run
 }
 
+/** Stopped before the AIs have said what they make of each other's changes. */
+async function unheard(a: Partial<Part>, b: Partial<Part>): Promise<QuestionRun> {
+  const run = correctedQuestion({ says: 'Park here for 2 hours.', ...a }, { says: 'Park here.', ...b })
+  run.script.hold({ phase: 'source_confirm' })
+  await run.start()
+  run.engine.stop()
+  await run.pass(0)
+  return run
+}
+
+const toFour = { passage: '2 hours', text: '4 hours', claimIds: ['A.c1.v1'] }
+
 it.each<[what: string, play: () => Promise<QuestionRun>, told: string | undefined]>([
   [
     'whose reviewer has no credit',
@@ -134,6 +146,19 @@ it.each<[what: string, play: () => Promise<QuestionRun>, told: string | undefine
     },
     'GPT says otherwise on 1 point',
   ],
+  [
+    'without claims that its reviewer has found wrong',
+    async () => {
+      const edits = [{ passage: 'raw', text: 'cooked' }]
+      const run = correctedQuestion({ says: 'Eat them raw!', claims: [] }, { says: 'Never!', edits })
+      run.script.fail({ slot: 'A', phase: 'cross_check' })
+      await run.start()
+      return run
+    },
+    'GPT says otherwise on 1 point',
+  ],
+  ['that its author alone would correct', () => unheard({ ownEdits: [toFour] }, {}), undefined],
+  ['whose author was not asked about a change', () => unheard({}, { edits: [toFour] }), undefined],
   ['that was checked', () => played({}), undefined],
   ['that was checked before it was wrapped up', () => wrappedUpAfter('cross_check'), undefined],
   ['that nobody was to check', () => played({ tier: 'single' }), undefined],
@@ -146,6 +171,20 @@ it.each<[what: string, play: () => Promise<QuestionRun>, told: string | undefine
       return run
     },
     undefined,
+  ],
+  [
+    'that is a word of thanks, at the spend cap',
+    async () => {
+      const options = { spendCapUsdFor: () => 0.001 }
+      const run = correctedQuestion(
+        { says: "You're welcome.", claims: [] },
+        { says: 'Gladly.', claims: [] },
+        { options },
+      )
+      await run.start()
+      return run
+    },
+    'Paused: see below',
   ],
 ])('says above a text %s how far it was checked', async (_, play, told) => {
   screenText((await play()).view())

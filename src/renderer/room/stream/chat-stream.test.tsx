@@ -140,9 +140,13 @@ test('a draft keeps its line while it is checked below the next message, and the
   expect(textOf('.draft-sign')).toEqual(['Not checked by GPT'])
 })
 
-test('a message to a deep draft waits below it once both checks are in, and comes to the top with its turn', async () => {
-  const run = new QuestionRun({ tier: 'deep' })
-  const step = run.script.hold({ phase: 'organize', questionVersion: 1 })
+test.each<[tier: QuestionTier, when: string, cue: Cue]>([
+  ['deep', 'once both checks are in', { phase: 'organize' }],
+  ['deep', 'while the other AI still writes', { slot: 'B', phase: 'initial' }],
+  ['quick', 'while the other AI still writes', { slot: 'B', phase: 'initial' }],
+])('a message to a %s draft waits below it %s, and comes to the top with its turn', async (tier, _, cue) => {
+  const run = new QuestionRun({ tier })
+  const step = run.script.hold({ ...cue, questionVersion: 1 })
   run.script.hold({ phase: 'respond' })
   await run.start()
   const next = show(run.view())
@@ -397,6 +401,25 @@ test.each([
   await run.pass(0)
   update(run.view())
   expect(textOf('.since-read')).toEqual([told])
+})
+
+test('a warning does not wait for an author whom the spend cap keeps from being asked', async () => {
+  const edits = [{ passage: '4 hours', text: '6 hours', news: 'Wait 2 more hours.' }]
+  const run = correctedQuestion(
+    { says: 'Give it every 4 hours.' },
+    { says: 'Every 6 hours.', edits },
+    { web: 'off', options: { spendCapUsdFor: () => 0.02 } },
+  )
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  await writeOn(run)
+  const update = show(run.view())
+  checks.open()
+  await run.pass(0)
+  update(run.view())
+  expect(run.calls).not.toContain('A source_confirm')
+  expect(textOf('.since-read')).toEqual(['GPT on the earlier draft: Wait 2 more hours.\u00a0›'])
 })
 
 test.each([

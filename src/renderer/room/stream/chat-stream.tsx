@@ -2,6 +2,7 @@
 import { Fragment, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { readingOf } from '../../../shared/rules/what-was-read'
 import { LinkButton } from '../../controls/button'
 import { newMessagesOf, waitingMessagesOf } from '../../selectors/follow-ups'
@@ -38,9 +39,12 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   const isRunning = isRunningVersion(view, versions[last])
   const isNext = view.run.status === 'running' && !isRunning
   // What waits stands below what was still being written when it came and, after a stop, below the way on. A message to a draft
-  // that was read begins its turn at once too, but once both checks of a deep draft are in, it waits for the current step.
-  const { readFrom, checked = null } = versions[last] ?? {}
-  const isTakenUp = readFrom !== undefined && (view.tier !== 'deep' || checked === null)
+  // that was read begins its turn at once too, but not
+  // - while the other AI still writes its answer
+  // - once both checks of a deep draft are in: it waits for the current step.
+  const { readFrom, initial, checked = null } = versions[last] ?? {}
+  const isAnswered = SEAT_SLOTS.every((slot) => initial?.[slot] !== undefined)
+  const isTakenUp = readFrom !== undefined && isAnswered && (view.tier !== 'deep' || checked === null)
   const isBelow = lastSent !== undefined && isRunning && !isTakenUp
   const isHeld = isBelow || (lastSent !== undefined && view.run.status !== 'running')
   const newest = useNewestTurn({

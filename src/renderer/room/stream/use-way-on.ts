@@ -12,8 +12,15 @@ type StreamProps = {
   readonly onScroll: (event: UIEvent) => void
 }
 
-/** Where the newest message last stood in the view, and whether the user has scrolled up since. */
-const UNMOVED = { place: Number.POSITIVE_INFINITY, isUp: false }
+type Reading = {
+  readonly newest: HTMLElement | null
+  /** Where the newest message last stood in the view. */
+  readonly place: number
+  /** Whether the user has scrolled up since. */
+  readonly isUp: boolean
+}
+
+const UNMOVED: Reading = { newest: null, place: Number.POSITIVE_INFINITY, isUp: false }
 
 /** The result belongs to the element that scrolls. */
 export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
@@ -38,10 +45,11 @@ export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
     // The browser scrolls by itself to make up for what changes above. Then the newest message stays in its place in the view.
     const newest = stream.querySelector<HTMLElement>('.is-newest')
     const place = (newest?.offsetTop ?? 0) - stream.scrollTop
-    const moved = place - last.current.place
-    if (!moveGround(stream, stream.scrollTop)) last.current = { place, isUp: false }
+    // Where another message stood before tells nothing of what the user has done.
+    const moved = place - (newest === last.current.newest ? last.current : UNMOVED).place
+    if (!moveGround(stream, stream.scrollTop)) last.current = { newest, place, isUp: false }
     else if (Math.abs(moved) > 1) {
-      last.current = { place, isUp: moved > 0 }
+      last.current = { newest, place, isUp: moved > 0 }
       // A user who has scrolled to the waiting message itself wants to see its answer.
       const end = newest?.parentElement?.lastElementChild?.getBoundingClientRect()
       const isAtEnd = end !== undefined && end.top < stream.getBoundingClientRect().bottom

@@ -8,7 +8,7 @@ import { isToBeChecked } from '../../../../shared/rules/what-was-read'
 import { onStageLanding } from './answers/landing'
 import { missingChecks } from './check-step'
 import { finishChecks } from './checks/finish-checks'
-import { askLastWords } from './checks/last-word'
+import { askLastWords, seatsToAsk } from './checks/last-word'
 import type { EngineView } from './engine-view'
 import { historyLayOut } from './layout'
 
@@ -53,4 +53,8 @@ async function finishDraft(engine: EngineView, version: VersionState): Promise<v
     await historyLayOut(engine, version)
   }
   await askLastWords(engine, version)
+  await runner.ended(version)
+  // What the spend cap has kept from starting is not awaited any more.
+  if (version.checked === null) runner.holdAtLine(version, 'cross_check')
+  else if (seatsToAsk(engine, version).length > 0) runner.holdAtLine(version, 'source_confirm')
 }
