@@ -77,10 +77,10 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
 }
 
 /**
- * The reviewer's warnings of the draft that it has taken back, each with what a user has to know now who has followed it. That
- * is empty if the author was not heard and nothing else tells it. A
- * warning that the reviewer stands by is not among them, though the draft's author refutes it: the author may err. Nor has a
- * reviewer withdrawn anything that was not heard.
+ * The reviewer's warnings of the draft that it has taken back, each with what a user has to know now who has followed it (`news`).
+ * - If the author was not heard, `news` may be empty.
+ * - A warning that the reviewer stands by is not among them, though the draft's author refutes it: the author may err.
+ * - A reviewer that was not heard has withdrawn nothing.
  */
 export function withdrawnWarnings(
   version: VersionState,
