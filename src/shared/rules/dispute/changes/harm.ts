@@ -5,23 +5,26 @@ import { hasSpoken } from './proposed'
 
 type Harm = Pick<AnswerEdit, 'isRisky' | 'word' | 'held'>
 
-/** Of the old words the judge says so. Where it was not heard, the proposer is believed, as long as it upholds its warning. */
+/**
+ * Whether the old words could do harm. The judge tells. Where it was not heard, the proposer is believed, as long as it upholds its
+ * warning.
+ */
 export function isOldHarmful({ held, isRisky, word }: Harm): boolean {
   if (word === undefined) return false
   return (hasSpoken({ word }) ? word.isRisky : held !== 'passage' && isRisky) === true
 }
 
-/** Whether either AI says so of the old words. A proposer that has taken its change back warns of nothing. */
+/** Whether either AI says that the old words could do harm. A proposer that has taken its change back warns of nothing. */
 export function warnsOfHarm(edit: AnswerEdit): boolean {
   return edit.held !== 'passage' && (edit.isRisky === true || isOldHarmful(edit))
 }
 
-/** So it is of either version. */
+/** Whether either version could do harm. */
 export function canHarm(edit: Harm): boolean {
   return isOldHarmful(edit) || edit.word?.isTextRisky === true
 }
 
-/** So it is of the old words, and not of the new ones. */
+/** Whether the old words could do harm, and not the new ones. */
 export function isCareful(edit: Harm): boolean {
   return isOldHarmful(edit) && !edit.word?.isTextRisky
 }

@@ -12,7 +12,7 @@ export type JudgedEdit = AnswerEdit & InMatter & { readonly isAgreed: boolean }
 
 /**
  * Of this reply, whichever AI proposed them. Left out are:
- * - what its proposer has taken back, though its judge has yet to speak
+ * - what its proposer has taken back, even if the judge has yet to speak
  * - what the author would correct itself and the other AI refused, unless the old words could harm somebody
  */
 export function upheldEdits(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
