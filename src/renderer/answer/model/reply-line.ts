@@ -26,7 +26,15 @@ import { dotted } from '../../texts/labels/dotted'
 import { hasSeenDraft } from '../draft/frame-store'
 import { type Site, supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
-import { heldPoints, isBeingDecided, isLeftAsDraft, isUpheld, reviewersDoubt, verdictOf } from './verdict'
+import {
+  heldPoints,
+  isBeingDecided,
+  isCheckedBeside,
+  isLeftAsDraft,
+  isUpheld,
+  reviewersDoubt,
+  verdictOf,
+} from './verdict'
 
 type Makers = {
   readonly text: string
@@ -92,7 +100,8 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   if (version.snapshot.tier === 'single') return { text: t('chat.reply.alone', { owner }), warn: false }
 
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
-  if (isBeingChecked(view, version) || isBeingDecided(view, version))
+  const isUnderCheck = isBeingChecked(view, version) || isCheckedBeside(view, version)
+  if (isUnderCheck || isBeingDecided(view, version))
     return { text: t('chat.reply.draft', { owner }), warn: false }
   const check = version.crossChecks[otherSlot(slot)]
   if (check === undefined || !hasJudged(check)) {

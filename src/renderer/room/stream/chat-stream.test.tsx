@@ -88,8 +88,10 @@ test('the browser can hold the view by a message while others follow it and thei
   expect(document.querySelectorAll('.bubble')[1]).toBe(message)
 })
 
-test.each<[ended: string, read: (run: QuestionRun) => Promise<void>]>([
-  ['while it is still being checked', (run) => run.start()],
+const UNCHECKED = 'By Claude, not checked by GPT ›'
+
+test.each<[ended: string, read: (run: QuestionRun) => Promise<void>, line: string]>([
+  ['while it is still being checked', (run) => run.start(), 'By Claude ›'],
   [
     'after a stop',
     async (run) => {
@@ -97,6 +99,7 @@ test.each<[ended: string, read: (run: QuestionRun) => Promise<void>]>([
       run.engine.stop()
       await run.pass(0)
     },
+    UNCHECKED,
   ],
   [
     'though the other AI has failed',
@@ -104,8 +107,9 @@ test.each<[ended: string, read: (run: QuestionRun) => Promise<void>]>([
       run.script.fail({ slot: 'B', phase: 'initial' })
       return run.start()
     },
+    UNCHECKED,
   ],
-])('an answer that was read stays open %s, with one line below it', async (_, read) => {
+])('an answer that was read stays open %s, with one line below it', async (_, read, line) => {
   const near = earlierAnswers()
   const run = new QuestionRun()
   run.script.hold({ phase: 'cross_check' })
@@ -117,8 +121,9 @@ test.each<[ended: string, read: (run: QuestionRun) => Promise<void>]>([
   act(() => near[0]?.())
   expect(screen.queryByRole('button', { name: /^Version/ })).toBeNull()
   const [first = ''] = textOf('.chat-answer')
-  expect(first).toMatch(/Yes, but see to the radiators.+By Claude, not checked by GPT ›$/s)
-  await userEvent.click(screen.getByText('By Claude, not checked by GPT ›'))
+  expect(first).toMatch(/Yes, but see to the radiators.+ ›$/s)
+  expect(first.endsWith(line)).toBe(true)
+  await userEvent.click(screen.getByText(line))
   expect(textOf('.chat-answer')[0]).toContain('Original answers')
 })
 
@@ -133,11 +138,14 @@ test('a draft keeps its line while it is checked below the next message, and the
   await run.start()
   const next = show(run.view())
   act(() => near[0]?.())
+  const isCalledUnchecked = () => document.body.textContent?.includes('By Claude, not checked by GPT')
   expect(textOf('.draft-sign')).toEqual(['Draft, being checked: wait before you act on it'])
+  expect(isCalledUnchecked()).toBe(false)
   checks.open()
   await run.pass(0)
   next(run.view())
   expect(textOf('.draft-sign')).toEqual(['Not checked by GPT'])
+  expect(isCalledUnchecked()).toBe(true)
 })
 
 test.each<[tier: QuestionTier, when: string, cue: Cue]>([
