@@ -118,10 +118,10 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
     this.#tasks.push(this.#follow(seatCall, call))
   }
 
-  async #repeat(call: PhaseCall<Value>): Promise<void> {
+  async #repeat(failed: SeatCall<Value>, call: PhaseCall<Value>): Promise<void> {
     if (call.repeatAfterMs !== undefined) {
       await this.runner.pause(call.repeatAfterMs)
-      if (!this.#mayStart()) return
+      if (!this.#mayStart()) return failed.noteFailure()
     }
     this.#launch(call, true)
   }
@@ -130,7 +130,7 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
     const { slot } = call
     try {
       const value = await seatCall.run()
-      if (seatCall.isToRepeat) await this.#repeat(call)
+      if (seatCall.isToRepeat) await this.#repeat(seatCall, call)
       if (value === null) return
       this.results[slot] = value
       await this.options.after?.(slot, value, this, seatCall.identity)

@@ -46,6 +46,7 @@ export class SeatCall<Value> {
   readonly row: LiveRow
   /** Whether the call has ended in a way that asks for another one like it. */
   isToRepeat = false
+  #failure = ''
   readonly #controller = new AbortController()
   readonly #request: SeatRequest
   readonly #marks: SeatCallMarks
@@ -143,10 +144,15 @@ export class SeatCall<Value> {
     const hasCutAnswer = mayPass && error.hasCutReply && isAnswerPhase(this.call.phase)
     const isWanted = hasCutAnswer || (mayPass && this.call.repeatAfterMs !== undefined)
     this.isToRepeat = isWanted && this.standing.mayRepeat()
-    if (!this.isToRepeat) {
-      this.version.diagnostics.push({ code: 'seat_call_failed', slot: this.call.slot, detail })
-    }
+    this.#failure = detail
+    if (!this.isToRepeat) this.noteFailure()
     this.#end('failed', failureCauseOf(detail))
+  }
+
+  /** For a call that has failed, once it is sure that no other one takes its place. */
+  noteFailure(): void {
+    const { slot } = this.call
+    this.version.diagnostics.push({ code: 'seat_call_failed', slot, detail: this.#failure })
   }
 
   #end(outcome: CallOutcome, cause?: SeatFailureCause): void {

@@ -15,7 +15,7 @@ import {
   texts,
 } from './values'
 
-const version = oneOf('passage', 'text', 'unsure')
+const right = oneOf('passage', 'text', 'unsure')
 
 export const edit: Shape<AnswerEdit> = {
   passage: text,
@@ -31,7 +31,7 @@ export const edit: Shape<AnswerEdit> = {
   quote: optional(nullable(shaped<EditQuote>({ sourceId: text, text, found: optional(boolean) }))),
   word: optional(
     shaped<JudgesWord>({
-      right: version,
+      right,
       reason: text,
       settle: optional(nullable(text)),
       news: optional(text),
@@ -41,7 +41,7 @@ export const edit: Shape<AnswerEdit> = {
       follows: nullable(integer),
     }),
   ),
-  held: optional(version),
+  held: optional(right),
 }
 
 export const shownEdit: Shape<ShownEdit> = {

@@ -20,8 +20,7 @@ function turnsOwnReply(version: VersionState, author: SeatSlot): boolean {
 
 /**
  * Whether this reply begins with a view that both AIs hold by now, though neither wrote it at first. A wrote "6 months", B
- * wrote "2", and now A accepts B's change to "3". Asked
- * about its own 2, B does not defend it.
+ * wrote "2", and now A accepts B's change to "3". Asked about its own 2, B does not defend it.
  */
 export const beginsWithJointView = remembered((version, slot): boolean => {
   const other = otherSlot(slot)

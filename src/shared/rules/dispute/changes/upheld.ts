@@ -33,11 +33,10 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
 function groupedProposals(version: VersionState, proposer: SeatSlot) {
   const isDecided = hasEveryChangeAWord(version)
   const judged = fatesOf(version, proposer).map(([edit, fate]) => {
-    if (edit.word === undefined) return { ...edit, fate }
+    const { word } = edit
+    if (word?.right !== 'text' || fate === 'agreed' || !isDecided) return { ...edit, fate }
     // Two AIs that have swapped their versions are told as what they are: not sure.
-    const areSwapped = edit.word.right === 'text' && fate !== 'agreed' && isDecided
-    if (!areSwapped) return { ...edit, fate }
-    return { ...edit, held: 'unsure' as const, word: { ...edit.word, right: 'unsure' as const }, fate }
+    return { ...edit, held: 'unsure' as const, word: { ...word, right: 'unsure' as const }, fate }
   })
   return groupedByMatter(judged, ({ fate }) => fate === 'refused', proposer)
 }

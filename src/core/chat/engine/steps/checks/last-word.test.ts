@@ -165,6 +165,9 @@ test.each<[string, (run: QuestionRun) => void, calls: number]>([
   end(run)
   await run.pass(0)
   expect(lastWords(run)).toHaveLength(calls)
+  expect(run.view().versions[0]?.diagnostics).toContainEqual(
+    expect.objectContaining({ code: 'seat_call_failed', slot: 'A' }),
+  )
   await run.pass(60_000)
   expect(lastWords(run)).toHaveLength(calls)
 })
