@@ -58,10 +58,12 @@ export function otherDecision(version: VersionState, reviewer: SeatSlot): string
  * - Or it has taken back what it would change in the first sentence of the other reply, and upholds no more than a figure there.
  *   If it had nothing against that sentence, it accepted a change of its own: one that brings in what the other reply says, or
  *   more than a figure.
+ * - But not if it has refused to turn its own reply round. "No honey" that becomes "No honey, be it from a shop" is still a no.
  */
 export function givesWay(version: VersionState, author: SeatSlot): boolean {
   const other = otherSlot(author)
   if (turnsOwnReply(version, author) || beginsWithJointView(version, other)) return true
+  if (openingChanges(version, author).some(({ word }) => word?.right === 'passage')) return false
   const takenBack = editsThatAre('takenBack', version, other)
   if (openingChanges(version, other).some((edit) => !takenBack.includes(edit))) return false
   const inBeginning = changesByOther(version, other).filter((edit) => isInBeginning(version, other, edit))
