@@ -66,6 +66,11 @@ export function timesIn(text: string): (words: string) => number {
   return (words) => placesOf(asTyped(words.toLowerCase()), letters).length
 }
 
+/** Whether both make the same change. One of them may have lost its marks, as all that are read have. */
+export function areSame(one: Change, other: Change): boolean {
+  return wordsIn(one.passage) === wordsIn(other.passage) && wordsIn(one.text) === wordsIn(other.text)
+}
+
 /** Whether the one would write what the other takes out. A single word or amount may stand there for something else. */
 export function undoEachOther(one: Difference, other: Difference): boolean {
   const pairs = [

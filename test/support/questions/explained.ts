@@ -4,6 +4,7 @@
  */
 import { voicesOf } from '../../../src/core/chat/version/voices'
 import { foldSpace } from '../../../src/shared/basics/fold-space'
+import { areSame } from '../../../src/shared/markdown/difference'
 import { shortened } from '../../../src/shared/markdown/quoting'
 import type { AnswerEdit, EditKind, JudgesWord, ShownEdit } from '../../../src/shared/question/checks'
 import type { VersionState } from '../../../src/shared/question/version-state'
@@ -103,10 +104,6 @@ function kindIn(
   edit: AnswerEdit,
 ): EditKind | undefined {
   return edits?.find((shown) => shown.slot === author && areSame(shown, edit))?.kind
-}
-
-function areSame(one: AnswerEdit, other: AnswerEdit): boolean {
-  return one.passage === other.passage && one.text === other.text
 }
 
 /** Where else the user reads of it. */

@@ -380,6 +380,49 @@ it.each<Row>([
     ['Wait 4 hours. Drink 2 litres.'],
     ['Wait 4 hours.'],
   ],
+  ...['Wait 4 hours between them. Drink 1 litre.', 'Wait 4 hours between them, and drink 1 litre.'].map(
+    (says): Row => [
+      `an objection to one thing, though the only change is about another, and names no claim (${says})`,
+      { says, claims: ['Leave 4 hours between two tablets.'] },
+      {
+        says: 'Drink a lot.',
+        better: 'other',
+        calls: { 'A.c1.v1': 'incorrect' },
+        edits: [{ passage: '1 litre', text: '2 litres' }],
+      },
+      [says.replace('1 litre', '2 litres')],
+      ['Leave 4 hours between two tablets.'],
+    ],
+  ),
+  [
+    'no objection that has ended with a change of bold words, though that names no claim',
+    {
+      says: 'You may bring **50 €** per person. Declare it.',
+      claims: ['More than fifty is forbidden.'],
+    },
+    {
+      says: 'Declare it.',
+      better: 'other',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '**50 €**', text: '**100 €**' }],
+    },
+    ['You may bring **100 €** per person. Declare it.'],
+    [],
+  ],
+  [
+    'the no that its author keeps, though it accepts a detail in the same sentence',
+    { says: 'No, never give him raw honey. Wait.', calls: { 'B.conclusion.v1': 'incorrect' } },
+    {
+      says: 'Yes, honey is fine for him. Stir it in.',
+      calls: { 'A.conclusion.v1': 'incorrect' },
+      edits: [
+        { passage: 'No, never give him raw honey', text: 'Yes, honey is fine for him', ...KEEPS },
+        { passage: 'raw honey', text: 'raw honey, be it from a shop' },
+      ],
+    },
+    ['No, never give him raw honey, be it from a shop. Wait.', 'Yes, honey is fine for him. Stir it in.'],
+    ['Yes, honey is fine for him. Stir it in.'],
+  ],
   [
     'one fact of a claim, though whoever doubts it has given up the other',
     {

@@ -1,10 +1,11 @@
 /** An AI is asked which claims each of its changes corrects, but may name none. */
-import { differenceOf, says } from '../../../markdown/difference'
+import { splitSentences } from '../../../basics/sentences'
+import { areSame, differenceOf, isEitherIn, says, wordsIn } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import type { SeatSlot } from '../../../question/vocabulary'
 import { isContested } from '../../verdicts/check-verdicts'
-import { changesByOther } from './proposed'
+import { changesByOther, writtenText } from './proposed'
 import { tellingOf, termsIn } from './remarks'
 
 /**
@@ -12,7 +13,9 @@ import { tellingOf, termsIn } from './remarks'
  * these claims end with the change, or are told with it.
  *
  * Such a change may be about any claim that no other change names, unless the words that it replaces stand in one. Of several
- * such changes the claim belongs to the one with which it shares most words.
+ * such changes the claim belongs to the one with which it shares most words. A claim that shares none belongs to no change if
+ * another sentence of the reply says it, or other figures of the same one: "4 hours" between two tablets does not end with the
+ * litres to drink.
  */
 export function claimsOfUnnamed(
   version: VersionState,
@@ -32,14 +35,35 @@ export function claimsOfUnnamed(
   const left = (version.checked ?? []).flatMap(({ owner, mark, claim }) =>
     owner === author && isContested(mark) && !named.includes(claim.claimId) ? claim : [],
   )
+  if (left.length === 0) return []
   const isAmong = ({ edit }: (typeof unnamed)[number]) =>
-    edits.some(({ isOwn, passage, text }) => !isOwn && passage === edit.passage && text === edit.text)
+    edits.some((each) => !each.isOwn && areSame(each, edit))
+  const passages = unnamed.map(({ edit }) => wordsIn(edit.passage))
+  const sentences = splitSentences(writtenText(version, author)).map((sentence) => {
+    const words = wordsIn(sentence)
+    return { terms: termsIn(sentence), isChanged: passages.some((passage) => isEitherIn(words, passage)) }
+  })
   return left.flatMap(({ claimId, text }) => {
     const said = tellingOf([...termsIn(text)])
-    const shared = unnamed.map(({ terms }) => said.filter((term) => terms.has(term)).length)
-    const most = Math.max(...shared)
-    // Without a word in common it may belong to any of them or, if there are fewer changes than claims, to none.
-    const likely = unnamed.filter((_, at) => most === 0 || at === shared.indexOf(most))
-    return (most > 0 || left.length <= unnamed.length) && likely.every(isAmong) ? claimId : []
+    const [closest] = mostAlike(said, unnamed)
+    if (closest) return isAmong(closest) ? claimId : []
+    const saying = mostAlike(said, sentences)
+    // No change replaces a figure that the claim and the sentence share.
+    const sharesFigure = said.some(
+      (term) => /\p{N}/u.test(term) && saying.some(({ terms }) => terms.has(term)),
+    )
+    if (sharesFigure || (saying.length > 0 && !saying.some(({ isChanged }) => isChanged))) return []
+    // It may belong to any of the changes or, if there are fewer of them than claims, to none.
+    return left.length <= unnamed.length && unnamed.every(isAmong) ? claimId : []
   })
+}
+
+/** Those that have most of these terms; none if no term is in any. */
+function mostAlike<Each extends { readonly terms: ReadonlySet<string> }>(
+  said: readonly string[],
+  among: readonly Each[],
+): readonly Each[] {
+  const shared = among.map(({ terms }) => said.filter((term) => terms.has(term)).length)
+  const most = Math.max(...shared)
+  return most > 0 ? among.filter((_, at) => shared[at] === most) : []
 }
