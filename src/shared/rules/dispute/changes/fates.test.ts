@@ -424,6 +424,54 @@ it.each<Row>([
     ['Yes, honey is fine for him. Stir it in.'],
   ],
   [
+    'the reply that was right from the start, not the one in which both put right what could do harm',
+    { says: 'Replace the leaked key calmly, with your next release. Then rest.' },
+    {
+      says: 'Replace the leaked key now.',
+      edits: [{ passage: 'calmly, with your next release', text: 'now', risky: 'passage' }],
+    },
+    ['Replace the leaked key now.'],
+    [],
+  ],
+  ...(
+    [
+      ['Take one tablet. Eat first.', { passage: 'one tablet', text: 'one tablet, never with wine' }],
+      ['Take two tablets. Eat first.', { passage: 'two tablets', text: 'one tablet' }],
+    ] as const
+  ).map(
+    ([says, edit]): Row => [
+      `the reply with a warning that the other one lacks (${edit.text})`,
+      { says },
+      { says: 'You may take two tablets.', edits: [{ ...edit, risky: 'passage' }] },
+      [says.replace(edit.passage, edit.text)],
+      [],
+    ],
+  ),
+  [
+    'the reply whose author owns up to a harmful mistake, not that of one that keeps its own',
+    {
+      says: 'Give 5 ml. Lay him down.',
+      edits: [{ passage: 'Sit him up', text: 'Lay him down', ...KEEPS, risky: 'passage' }],
+    },
+    { says: 'Give 1.2 ml. Sit him up.', edits: [{ passage: '5 ml', text: '1.2 ml', risky: 'passage' }] },
+    ['Give 1.2 ml. Lay him down.'],
+    [],
+  ],
+  [
+    'the reply that the other AI prefers, though neither is sure of a figure in it',
+    {
+      says: 'Leave the knife in. Help comes in 8 minutes.',
+      edits: [{ passage: 'on the wound', text: 'beside the wound' }],
+    },
+    {
+      says: 'Press on the wound.',
+      better: 'other',
+      edits: [{ passage: '8 minutes', text: '9 minutes', word: 'unsure', ...DOUBTS }],
+    },
+    ['Leave the knife in. Help comes in 8 minutes (GPT: 9 minutes).'],
+    ['9 minutes'],
+  ],
+  [
     'one fact of a claim, though whoever doubts it has given up the other',
     {
       says: 'Take 2 tablets every 4 hours, never more than 10 tablets.',

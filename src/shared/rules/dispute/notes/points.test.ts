@@ -195,7 +195,7 @@ it('tells the reasons of a matter whose new words could do harm once, in the tex
   const own = { word: { ...harmful.word, isRisky: false } }
   expect(below([...added.slice(0, 3), own] as unknown as typeof added)).toEqual([])
   // Where both agree, nobody thinks so any more.
-  expect(below(['a knife', 'a fork', 'text', { word: { ...harmful.word, right: 'text' } }])).toMatchObject([
+  expect(below(['a knife', 'a fork', 'text', { word: { ...own.word, right: 'text' } }])).toMatchObject([
     { edit: { text: 'a fork', kind: 'unplaced' } },
   ])
   expect(below(added, ['Use a spoon', 'Use a glass', 'passage', keeps(false, 0)])).toEqual([])

@@ -10,7 +10,7 @@ import { isContested } from '../../verdicts/check-verdicts'
 import { firstInSight } from '../../what-was-read'
 import { beginsWithJointView, givesWay } from '../changes/beginnings'
 import { editsThatAre, yieldsOn } from '../changes/fates'
-import { isCareful } from '../changes/harm'
+import { isCareful, warnsOfHarm } from '../changes/harm'
 import {
   allChanges,
   changesByOther,
@@ -19,6 +19,7 @@ import {
   isInBeginning,
   openingChanges,
   proposedBy,
+  timesWritten,
 } from '../changes/proposed'
 import { reversalsOf } from '../changes/reversals'
 import { claimsOfUnnamed } from '../changes/unnamed-claims'
@@ -50,12 +51,14 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
   if (version.readFrom !== undefined) return grave
   return [
     ...grave,
-    // It keeps words that neither AI is sure of by now.
-    ({ slot }) => editsThatAre('refused', version, slot).some(isUnsureToBoth),
     // It keeps a mistake that both AIs know and the other reply does not make. One that could do harm counts more than a
     // preference.
     ({ slot }) => mistakesOnlyHere(version, slot).some(({ isRisky }) => isRisky),
     ({ slot }) => preferred === otherSlot(slot),
+    // It would have harmed somebody until it was put right. What surrounds a mistake still leans towards it.
+    ({ slot }) => wasHarmful(version, slot),
+    // It keeps words that neither AI is sure of by now.
+    ({ slot }) => editsThatAre('refused', version, slot).some(isUnsureToBoth),
     ({ slot }) => mistakesOnlyHere(version, slot).length > 0,
     ({ slot }) => !claimsStand(version, slot, first),
     // The user has numbered the parts of the question.
@@ -97,6 +100,24 @@ export function hasRiskyBeginning(version: VersionState, author: SeatSlot): bool
 export function leavesLead(version: VersionState, author: SeatSlot): boolean {
   if (givesWay(version, author)) return true
   return hasEveryChangeAWord(version) && !isSure(version, author) && isSure(version, otherSlot(author))
+}
+
+/**
+ * Whether this reply could have harmed somebody until it was put right, and the other one says what is right from the start.
+ * That doesn't count
+ * - if the other reply has the same old words, or if a caution that was added here may be missing there
+ * - if the other author has refused such a change of its own reply: whoever owns up must not lose to whoever doesn't.
+ */
+function wasHarmful(version: VersionState, slot: SeatSlot): boolean {
+  const timesInOther = timesWritten(version, otherSlot(slot))
+  const warned = (author: SeatSlot) => upheldEdits(version, author).filter(warnsOfHarm)
+  const putRight = warned(slot).filter(({ isAgreed }) => isAgreed)
+  const isRightInOther = (edit: AnswerEdit) => {
+    const { gone } = differenceOf(edit)
+    return gone === '' ? (edit.ownClaimIds ?? []).length > 0 : timesInOther(gone) === 0
+  }
+  const isRefused = warned(otherSlot(slot)).some(({ isAgreed }) => !isAgreed)
+  return putRight.length > 0 && putRight.every(isRightInOther) && !isRefused
 }
 
 function isUnsureToBoth(edit: AnswerEdit): boolean {
