@@ -1,6 +1,6 @@
 /** How the two seats would have a draft, in their own words. */
 import { differenceOf, isEitherIn } from '../../../shared/markdown/difference'
-import type { ShownEdit } from '../../../shared/question/checks'
+import type { AnswerEdit, ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
@@ -8,8 +8,10 @@ import {
   bySentence,
   changedWords,
   changeInWords,
+  changesByOther,
   type EditedSentence,
   editedReply,
+  warnsOfHarm,
 } from '../../../shared/rules/dispute'
 import type { Translate } from '../../texts/i18n'
 import { seatProduct } from './seats'
@@ -23,7 +25,10 @@ type DraftProposals = {
   readonly differ: boolean
 }
 
-/** A change that both seats want is told once, as the other seat's. */
+/**
+ * A change that both seats want is told once, as the other seat's. A seat whose own reply somebody is warned of is quoted only
+ * with its warnings: the rest of its advice could talk the user out of a draft that is right.
+ */
 export function draftProposals(
   t: Translate,
   view: QuestionView,
@@ -38,18 +43,24 @@ export function draftProposals(
   const byAuthor = bySentence([...further, ...alike]).filter((sentence) =>
     sentence.edits.some(({ isOwn }) => isOwn),
   )
+  const isWarnedOf = changesByOther(version, otherSlot(slot)).some(isWarning)
+  const quoted = others.filter((edit) => !isWarnedOf || isWarning(edit))
   const linesOf = (by: SeatSlot, sentences: readonly EditedSentence[]) =>
     sentences.flatMap((sentence) =>
       proposalLine(t, seatProduct(view, version, by, 'check'), asProposed(sentence, sentences)),
     )
   return {
-    lines: [...linesOf(otherSlot(slot), bySentence(others)), ...linesOf(slot, byAuthor)],
+    lines: [...linesOf(otherSlot(slot), bySentence(quoted)), ...linesOf(slot, byAuthor)],
     differ: others.some((edit) => {
       const { gone } = differenceOf(edit)
       const isChangedToo = own.some((each) => isEitherIn(differenceOf(each).gone, gone))
       return gone !== '' && !alike.includes(edit) && !isChangedToo
     }),
   }
+}
+
+function isWarning(edit: AnswerEdit): boolean {
+  return Boolean(edit.news) || warnsOfHarm(edit)
 }
 
 /**

@@ -115,7 +115,7 @@ export function verdictLines(peerAnswer: FirstAnswer, budget: ChatBudget): strin
       ? 'is this user well served by following it?'
       : [
           'with your edits in it, so that what they put right is no fault any more.',
-          'supported if it can be given to this user so, incorrect if they turn its advice into the opposite, conditional only under a condition that none of them says.',
+          'supported if it can be given to this user so, incorrect if they turn its advice into the opposite, never conditional: a condition that it lacks is an edit.',
         ].join(' ')
   return [
     [

@@ -103,6 +103,25 @@ it.each<[what: string, byA: Part, byB: Part, told: string]>([
   expect(toldIn(run)).toBe(told)
 })
 
+it.each([
+  ['nothing', {}, ''],
+  ['its own warning', { news: 'Open a window.' }, 'GPT: “Yes, it heats well”'],
+])('quotes of a seat whose own reply somebody is warned of %s', async (_, warning, told) => {
+  const run = correctedQuestion(
+    {
+      says: 'No, not indoors.',
+      edits: [{ passage: 'Yes, it heats well', text: 'No, not indoors', isRisky: true }],
+    },
+    {
+      says: 'Yes, it heats well.',
+      edits: [{ passage: 'No, not indoors', text: 'Yes, it heats well', ...warning }],
+    },
+  )
+  run.script.hold({ phase: 'source_confirm' })
+  await run.start()
+  expect(toldIn(run)).toBe(DISPUTED + told)
+})
+
 it('does not say that a draft stands which both have given up', async () => {
   const edits = [{ passage: 'Give her 5 ml', text: 'Give her 1 ml' }]
   const run = correctedQuestion({ says: 'Give her 5 ml.' }, { says: 'Give her 1 ml.', edits })

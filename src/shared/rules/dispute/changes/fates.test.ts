@@ -472,6 +472,48 @@ it.each<Row>([
     ['9 minutes'],
   ],
   [
+    'no condition of an AI that has taken back all its changes',
+    {
+      says: 'Take the bus. Bring a coat.',
+      claims: [],
+      edits: [{ passage: 'a snack', text: 'a drink' }],
+    },
+    {
+      says: 'Take the train. Buy a snack.',
+      better: 'other',
+      calls: { 'A.conclusion.v1': 'conditional' },
+      edits: [{ passage: 'the bus', text: 'the train', ...KEEPS, ...GIVES_UP }],
+    },
+    ['Take the bus. Bring a coat.'],
+    [],
+  ],
+  [
+    'no condition of an AI whose own advice could do harm',
+    {
+      says: "No, don't light it indoors. Wear a coat.",
+      claims: [],
+      edits: [{ passage: 'Yes, for an hour', text: "No, don't", ...KEEPS, isRisky: true }],
+    },
+    {
+      says: 'Yes, for an hour. Open a window.',
+      calls: { 'A.conclusion.v1': 'conditional' },
+      reason: 'With a window open, an hour is fine.',
+    },
+    ["No, don't light it indoors. Wear a coat."],
+    [],
+  ],
+  [
+    'the condition of an AI that has come round to the reply',
+    {
+      says: 'Yes, take one. Drink some water.',
+      claims: [],
+      edits: [{ passage: 'No, never', text: 'Yes, take one' }],
+    },
+    { says: 'No, never. Rest.', calls: { 'A.conclusion.v1': 'conditional' }, reason: 'Not with statins.' },
+    ['Yes, take one. Drink some water.'],
+    ['A.conclusion.v1'],
+  ],
+  [
     'one fact of a claim, though whoever doubts it has given up the other',
     {
       says: 'Take 2 tablets every 4 hours, never more than 10 tablets.',

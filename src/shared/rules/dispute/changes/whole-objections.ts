@@ -61,9 +61,13 @@ export function isRefuted(version: VersionState, author: SeatSlot): boolean {
  * there.
  */
 export function isAcceptedByOther(version: VersionState, author: SeatSlot): boolean {
+  return hasTakenAllBack(version, author) || givesWay(version, otherSlot(author))
+}
+
+/** Whether the other AI has taken back all that it would change in this reply. */
+export function hasTakenAllBack(version: VersionState, author: SeatSlot): boolean {
   const [changes, takenBack] = [changesByOther(version, author), editsThatAre('takenBack', version, author)]
-  const isAllTakenBack = changes.length > 0 && changes.every((edit) => takenBack.includes(edit))
-  return isAllTakenBack || givesWay(version, otherSlot(author))
+  return changes.length > 0 && changes.every((edit) => takenBack.includes(edit))
 }
 
 /** Whether a change that makes the same objection was refused. It is then told as a change. */

@@ -11,9 +11,9 @@ import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-ans
 import { isContested, type SettledTargets } from '../../verdicts/check-verdicts'
 import { checkConclusion, markClaims } from '../../verdicts/claim-marks'
 import { otherDecision } from '../changes/beginnings'
-import { areBothHarmful, canHarm, isHarmlessAddition, isOnlyNewHarmful } from '../changes/harm'
+import { areBothHarmful, canHarm, isHarmlessAddition, isOnlyNewHarmful, warnsOfHarm } from '../changes/harm'
 import { matterOf } from '../changes/matters'
-import { changesByOther, isInBeginning } from '../changes/proposed'
+import { changesByOther, isInBeginning, openingChanges } from '../changes/proposed'
 import { remarkOf, touchesOn } from '../changes/remarks'
 import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { changesAbout, isSaidByRefused } from '../changes/whole-objections'
@@ -193,7 +193,10 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
   const isToldElsewhere =
     isSaidByRefused(version, slot) ||
     (isContested(mark) && claimsLikeWhole(version, slot).some((id) => !settled.has(id)))
-  const isHeld = finding && mark !== 'agreed' && !settled.has(finding.targetClaimId) && !isToldElsewhere
+  // Whoever would be harmed by an AI's own advice is not told on which condition that AI accepts the other one's.
+  const isUnfit = mark === 'conditional' && openingChanges(version, otherSlot(slot)).some(warnsOfHarm)
+  const isSettled = finding && settled.has(finding.targetClaimId)
+  const isHeld = finding && mark !== 'agreed' && !isSettled && !isToldElsewhere && !isUnfit
   return [
     ...(premiseIssue && changesAbout(version, slot, premiseIssue).length === 0
       ? [{ kind: 'premise', slot, isOpen: false, reason: premiseIssue } as const]

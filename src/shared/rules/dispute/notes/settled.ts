@@ -25,6 +25,7 @@ import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { upheldEdits } from '../changes/upheld'
 import {
   changesAboutWhole,
+  hasTakenAllBack,
   isAcceptedByOther,
   isCalledWrong,
   isRefuted,
@@ -256,7 +257,8 @@ function endOfWhole(
 ): Settlement | null {
   const isWrong = isCalledWrong(version, slot)
   if (isWrong && givesWay(version, slot)) return 'corrected'
-  if (isWrong && isAcceptedByOther(version, slot)) return 'kept'
+  // An AI that has come round to the reply may still accept it on a condition only.
+  if (isWrong ? isAcceptedByOther(version, slot) : hasTakenAllBack(version, slot)) return 'kept'
   if (isWrong && otherKeepsItsBeginning(version, slot)) return null
   const changes = changesAboutWhole(version, slot)
   const agreed = isRead ? editsThatAre('agreed', version, slot) : agreedEdits(version, slot)

@@ -386,6 +386,11 @@ it.each<[what: string, edits: Said['edits'], settling: string | null]>([
   ['nothing that was agreed to', [['early', 'late', 'text', word('text', false, 'Go now.')]], null],
   ['nothing before its author has spoken', [['early', 'late', null]], null],
   [
+    'nothing that would only be dangerous to do',
+    [[...toNo, 'passage', { word: { ...word('passage', false, 'Open a window.').word, isTextRisky: true } }]],
+    null,
+  ],
+  [
     'what turns the reply round, before any step',
     [
       ['early', 'late', 'passage', word('passage', true, 'Go now.')],

@@ -4,12 +4,15 @@ import type { AnswerEdit, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot } from '../../../question/vocabulary'
 import { editsThatAre } from '../changes/fates'
-import { areBothHarmful, isHarmlessAddition } from '../changes/harm'
+import { areBothHarmful, isHarmlessAddition, isOnlyNewHarmful } from '../changes/harm'
 import { hasEveryChangeAWord, hasSpoken, writtenSummary } from '../changes/proposed'
 import { DIFFERING } from './edited-reply'
 import { leadingReplies } from './leading-reply'
 
-/** It is read before all else, so it speaks of what turns the reply round rather than of a step. */
+/**
+ * It is read before all else, so it speaks of what turns the reply round rather than of a step. It speaks of nothing that is only
+ * dangerous in the other AI's words: "The two AIs disagree whether an open window helps" invites the user to try.
+ */
 export function settlingOf(version: VersionState): string | null {
   if (!hasEveryChangeAWord(version)) return null
   // If nobody has judged the disputes of the first reply, those of the opposite one count.
@@ -18,7 +21,7 @@ export function settlingOf(version: VersionState): string | null {
       edits.filter((edit) => DIFFERING.has(edit.kind) && hasSpoken(edit) && !isHarmlessAddition(edit)),
     )
     .find((edits) => edits.length > 0)
-  const settling = disputed?.filter(({ word }) => word?.settle) ?? []
+  const settling = disputed?.filter((edit) => edit.word?.settle && !isOnlyNewHarmful(edit)) ?? []
   const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))
   const harmful = disputed?.find(areBothHarmful)
   const settled = turning ?? settling[0] ?? (harmful && settledByOther(version, harmful))
