@@ -99,7 +99,7 @@ function isLocated({ quote }: AnswerEdit): boolean {
  * Whether the changes of two AIs contradict each other: both take the same words out of the same reply, or the one would write
  * in the one reply what the other takes out of the other.
  */
-function areOpposed(one: AnswerEdit, other: AnswerEdit): boolean {
+export function areOpposed(one: AnswerEdit, other: AnswerEdit): boolean {
   if (one.isByBoth || other.isByBoth) return false
   const [difference, rival] = [differenceOf(one), differenceOf(other)]
   if (Boolean(one.isOwn) === Boolean(other.isOwn)) return undoEachOther(difference, rival)

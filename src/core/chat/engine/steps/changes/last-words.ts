@@ -5,13 +5,14 @@
 import type { AnswerEdit, CrossCheckRecord, JudgesWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
-import { hasSpoken } from '../../../../../shared/rules/dispute'
+import { areOpposed, hasSpoken } from '../../../../../shared/rules/dispute'
+
+/** If the judge accepts the change, its `news` replaces that of the change. */
+type Word = Omit<JudgesWord, 'news'> & Pick<AnswerEdit, 'news'>
 
 export type LastWords = {
-  /**
-   * By the place of each change in `editsOf`, from 0. If the judge accepts a change, its `news` replaces that of the change.
-   */
-  readonly ofChanges: ReadonlyMap<number, Omit<JudgesWord, 'news'> & Pick<AnswerEdit, 'news'>>
+  /** By the place of each change in `editsOf`, from 0. */
+  readonly ofChanges: ReadonlyMap<number, Word>
   /** What the judge says of its own proposals, by their place in `ownEditsOf`, from 0. */
   readonly ofOwn: ReadonlyMap<number, JudgesWord['right']>
   /**
@@ -40,11 +41,8 @@ export function amendEdits(
   if (check?.edits) version.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
 }
 
-export function enterLastWords(
-  version: VersionState,
-  judge: SeatSlot,
-  { ofChanges, ofOwn, ...final }: LastWords,
-): void {
+export function enterLastWords(version: VersionState, judge: SeatSlot, words: LastWords): void {
+  const { ofChanges, ofOwn, ...final } = words
   const { [judge]: check } = version.crossChecks
   if (check) version.crossChecks[judge] = { ...check, ...final }
   amendEdits(version, otherSlot(judge), (edit, place) => {
@@ -52,7 +50,9 @@ export function enterLastWords(
     return held === undefined ? edit : { ...edit, held }
   })
   amendEdits(version, judge, (edit, place) => {
-    const said = hasSpoken(edit) ? undefined : ofChanges.get(place)
+    const said = hasSpoken(edit)
+      ? undefined
+      : (ofChanges.get(place) ?? impliedWord(version, judge, words, edit))
     if (said === undefined) return edit
     const { news, ...word } = said
     if (!edit.news || !news) return { ...edit, word }
@@ -60,6 +60,33 @@ export function enterLastWords(
     // those who have acted on the draft.
     return word.right === 'text' ? { ...edit, news, word } : { ...edit, word: { ...word, news } }
   })
+}
+
+/**
+ * What the judge makes of a change that it has forgotten, as far as its other words tell:
+ * - the same as of changes with the same reason, which stand or fall together
+ * - or the contrary of what it says of a proposal of its own that contradicts the change, if nobody could come to harm.
+ * Undefined if it is of two minds about these.
+ */
+function impliedWord(
+  version: VersionState,
+  judge: SeatSlot,
+  { ofChanges, ofOwn }: LastWords,
+  edit: AnswerEdit,
+): Word | undefined {
+  const edits = editsOf(version, judge)
+  const alike = [...ofChanges].flatMap(([place, word]): readonly Word[] => {
+    const isAlike = edit.reason !== '' && edits[place]?.reason === edit.reason
+    return isAlike ? [{ ...word, follows: word.follows ?? place, settle: null, news: null }] : []
+  })
+  const contrary = ownEditsOf(version, judge).flatMap((own, place): readonly Word[] => {
+    const held = ofOwn.get(place) ?? 'unsure'
+    if (held === 'unsure' || own.isRisky || edit.isRisky || !areOpposed(own, edit)) return []
+    return [{ right: held === 'text' ? 'passage' : 'text', reason: '', follows: null }]
+  })
+  const implied = alike.length > 0 ? alike : contrary
+  const [first] = implied
+  return implied.every(({ right }) => right === first?.right) ? first : undefined
 }
 
 /** Closes the changes on which no judge has spoken: once the reply is laid out, no judge is asked any more. */

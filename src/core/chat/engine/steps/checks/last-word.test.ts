@@ -104,6 +104,25 @@ test.each([
   expect(run.version.crossChecks.A?.better).toBe(better)
 })
 
+const AGAIN = { passage: 'fall off by itself', text: 'let go', reason: 'It clings.' }
+
+test.each([
+  ['has the same reason as one that it accepts', { ...DAYS, reason: 'It clings.' }, [], 'text'],
+  ['contradicts one of its own that it gives up', DAYS, ['passage'], 'text'],
+  ['contradicts one of its own that it holds', DAYS, ['text'], 'passage'],
+  ['contradicts one of its own, and could save somebody', { ...DAYS, isRisky: true }, ['text'], 'unsure'],
+  ['has nothing to do with its other words', { ...DAYS, passage: 'Pull', text: 'Turn' }, ['text'], 'unsure'],
+] as const)('a change that its judge has forgotten, and that %s', async (_, forgotten, further, right) => {
+  const run = asked({ edits: [AGAIN, forgotten] }, { web: 'off' }, { edits: [DAYS_AGAIN] })
+  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
+    words: [{ number: 1, right: 'text', settle: 'Ask first.' }],
+    further: further.map((held) => ({ number: 3, right: held })),
+  }))
+  await run.engine.run()
+  expect(run.version.crossChecks.B?.edits?.[1]?.word).toMatchObject({ right })
+  expect(run.version.crossChecks.B?.edits?.[1]?.word?.settle ?? null).toBeNull()
+})
+
 test.each([
   ['in a list of its own', [], [{ number: 2, right: 'passage' }], 'passage'],
   ['in one list with the rest', [{ number: 2, right: 'unsure' }], [], 'unsure'],
