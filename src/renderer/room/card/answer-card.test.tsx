@@ -317,7 +317,9 @@ describe('with its answer', () => {
       expect(textOf('.draft-faults')).toBe(`${label}${news} 看草稿 ›`)
       // Beside the careful words stands why they are there.
       expect(textOf('.answer-page')?.split(DOSE)).toHaveLength(word === 'passage' ? 2 : 1)
-      expect(textOf('.answer-page')).toContain('一次吃 1.2 ml。')
+      // Once both agree, the reply is read that needed no mending.
+      expect(textOf('.answer-page')).toContain('吃 1.2 ml。')
+      expect(textOf('.answer-page')?.includes('一次')).toBe(word === 'passage')
       await press('看草稿 ›')
       expect(textOf('.draft-read')).toBe('Claude 的草稿一次吃 5 ml。')
     },
