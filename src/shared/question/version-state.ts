@@ -150,6 +150,8 @@ export type VersionState = {
   summaryStreams?: Partial<Record<SeatSlot, StreamedSummary>>
   /** The seat whose draft the user had read when they wrote on, before the answer was finished or right after that. */
   readFrom?: SeatSlot
+  /** The seat whose draft is read in place of the first one: only this one could be checked, and its reviewer prefers it. */
+  chosen?: SeatSlot
   auto?: AutoState
   /** A quick answer as the organiser laid it out, until the judges have spoken. */
   laidOut?: QuickAnswer

@@ -7,7 +7,7 @@ import type { ChatEngineEvent, EventBody } from '../../../shared/question/events
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { InterjectionMode, OutcomeStatus, SeatSlot } from '../../../shared/question/vocabulary'
-import { draftReadAt } from '../../../shared/rules/dispute'
+import { draftReadAt, yieldedTo } from '../../../shared/rules/dispute'
 import { spendLimitHit } from '../../pricing/spend-limit'
 import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
@@ -185,6 +185,8 @@ export class RunningQuestion implements EngineView {
     }
     this.timing.closeWindow(questionVersion)
     version.closedAs = status
+    const chosen = status === 'failed' && version.checked === null && yieldedTo(version)
+    if (chosen) version.chosen = chosen
     labelLinks(version, this.registry)
     if (!version.committed && this.seating.isPair && version.checked === null)
       note(version, 'cross_check_incomplete')

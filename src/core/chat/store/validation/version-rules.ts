@@ -161,6 +161,7 @@ const contents = ({ questionVersion, tier }: Fields, diagnosticCount: number): R
       ),
     ),
     readFrom: ifPresent(must('version_read_from', slot)),
+    chosen: ifPresent(must('version_chosen', slot)),
     crossChecks: all(...SEAT_SLOTS.map((seat) => ofSeat(seat, crossCheckContents(questionVersion, seat)))),
     checked: unlessNull(checkedRows(questionVersion)),
     sourceBaseChecked: ifPresent(checkedRows(questionVersion)),

@@ -69,10 +69,10 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
 /**
  * The authors of the answers, that of the one that is read first in front. Where neither answer is worse, the one stays in
  * front that the user began to read. Until both checks are in, nothing moves: the second check may take back what the first
- * one says.
+ * one says. Only once that has failed, the answer takes the place of the draft that the first one prefers (`chosen`).
  */
 export function slotsInOrder(version: VersionState): SeatSlot[] {
-  const first = version.readFrom ?? firstInSight(version) ?? 'A'
+  const first = version.readFrom ?? version.chosen ?? firstInSight(version) ?? 'A'
   const asRead = [first, otherSlot(first)].flatMap((slot) => version.initial[slot] ?? [])
   const faults = version.checked === null ? [] : faultsOf(version, first)
   return asRead
@@ -138,7 +138,12 @@ function isSure(version: VersionState, author: SeatSlot): boolean {
 function preferredSlot(version: VersionState): SeatSlot | null {
   const areBothOpen = SEAT_SLOTS.every((slot) => allChanges(version, slot).length > 0)
   if (areBothOpen && !hasEveryChangeAWord(version)) return null
-  const yields = (slot: SeatSlot) => version.crossChecks[slot]?.better === 'other'
+  return yieldedTo(version)
+}
+
+/** The seat whose answer is preferred by the other AI alone, as far as the checks are in. */
+export function yieldedTo({ crossChecks }: VersionState): SeatSlot | null {
+  const yields = (slot: SeatSlot) => crossChecks[slot]?.better === 'other'
   if (yields('A') === yields('B')) return null
   return yields('A') ? 'B' : 'A'
 }
