@@ -38,7 +38,7 @@ test.each(Array.from({ length: SEEDS }, (_, index) => index + 1))(
       () => gates.push(run.sources.hold()),
       () => gates.shift()?.open(),
       () => gates.splice(0).map((gate) => gate.open()),
-      () => run.script.fail(cue()),
+      () => run.script.fail(cue(), choose(['bad_key', 'unreachable'])),
       () => run.script.rewrite(cue(), () => null),
       () => run.clock.advance(choose([-5_000, 20_000, 300_000, 1_800_000])),
       () => run.engine.interject('More.', choose(['soft', 'hard'])),
@@ -66,7 +66,8 @@ test.each(Array.from({ length: SEEDS }, (_, index) => index + 1))(
     lineUsd = 100
     run.script.reset()
     for (const gate of gates) gate.open()
-    await run.pass(0)
+    // A call may wait for its vendor.
+    await run.pass(10_000)
     expect((await run.engine.continueCheck()).status).toBe('committed')
     await run.pass(0)
 

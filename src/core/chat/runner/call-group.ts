@@ -2,9 +2,13 @@
 import { messageOf } from '../../../shared/basics/message-of'
 import type { VersionState } from '../../../shared/question/version-state'
 import { PHASE_ORDER, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
+import { REPEATED_CALL_MIN_MS } from './budget'
 import type { PhaseCall, PhaseGroup, PhaseRunnerDeps, PhaseRunOptions } from './phase-call'
 import { SeatCall } from './seat-call'
 import type { LiveRow } from './timing-recorder'
+
+/** For the calls that repeat later: a vendor may be overloaded for some seconds. */
+const REPEAT_AFTER_MS = 10_000
 
 /** What a group needs of the runner that waits for it. */
 export type GroupRunner = {
@@ -12,8 +16,10 @@ export type GroupRunner = {
   readonly halted: () => boolean
   /** Whether the window has the time, and the version the money, for another call. */
   readonly mayStart: () => boolean
-  /** Whether the group's own deadline has passed, or will have in so many milliseconds. */
-  readonly isOverdue: (inMs?: number) => boolean
+  /** Whether the group's own deadline has passed. */
+  readonly isOverdue: () => boolean
+  /** In milliseconds, until the group's own deadline or the window's cap. */
+  readonly timeLeft: () => number
   /** Waits so long, or until the user writes on or stops. */
   readonly pause: (ms: number) => Promise<void>
   /** Numbers a new call of the slot, and gives the test of whether it is still the slot's newest. */
@@ -112,18 +118,22 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
       isWatched: () => this.#isWatched(),
       isLate: () => this.signal.aborted || (!this.#detached && this.runner.isOverdue()),
       isRepeated,
-      mayRepeat: () => !isRepeated && this.#mayStart() && !this.runner.isOverdue(call.repeatAfterMs),
+      mayRepeat: () => !isRepeated && this.#mayRepeat(call, REPEAT_AFTER_MS),
     })
     this.#running.add(seatCall)
     this.#tasks.push(this.#follow(seatCall, call))
   }
 
+  #mayRepeat({ repeatsLater }: PhaseCall<Value>, waitMs: number): boolean {
+    return this.#mayStart() && (!repeatsLater || this.runner.timeLeft() - waitMs >= REPEATED_CALL_MIN_MS)
+  }
+
   async #repeat(failed: SeatCall<Value>, call: PhaseCall<Value>): Promise<void> {
-    if (call.repeatAfterMs !== undefined) {
-      await this.runner.pause(call.repeatAfterMs)
-      if (!this.#mayStart()) return failed.noteFailure()
-    }
-    this.#launch(call, true)
+    if (call.repeatsLater) await this.runner.pause(REPEAT_AFTER_MS)
+    const isRepeated = this.#mayRepeat(call, 0)
+    // Nothing may come between the two: whoever is told of the end would take the call for given up.
+    failed.endFailed(isRepeated)
+    if (isRepeated) this.#launch(call, true)
   }
 
   async #follow(seatCall: SeatCall<Value>, call: PhaseCall<Value>): Promise<void> {

@@ -20,8 +20,8 @@ export type PhaseCall<Value> = {
   readonly request: SeatRequest
   /** Null for a reply that cannot be used; the reader notes why in the version's diagnostics. */
   readonly parse: (reply: unknown, producer: SeatIdentity, searched: SearchedAddresses) => Value | null
-  /** If it fails for a reason that may pass, it is made once more after this time. */
-  readonly repeatAfterMs?: number
+  /** If it fails for a reason that may pass, it is made once more after a wait, and counts as running until then. */
+  readonly repeatsLater?: boolean
   /** Gets, in the place of `parse`, a reply that arrives after its group was cut. */
   readonly onLate?: (reply: unknown, receivedAt: number, producer: SeatIdentity) => void
 }

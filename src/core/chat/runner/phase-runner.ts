@@ -308,7 +308,7 @@ export class PhaseRunner {
     else version.diagnostics.push({ ...softCut })
   }
 
-  #timeLeft({ deadline = Number.POSITIVE_INFINITY }: Terms): number {
+  #timeLeft({ deadline = Number.POSITIVE_INFINITY }: Pick<Terms, 'deadline'>): number {
     return Math.min(this.remainingMs(), deadline - this.#deps.now())
   }
 
@@ -319,7 +319,8 @@ export class PhaseRunner {
       deps,
       halted: () => this.halted(),
       mayStart: () => this.remainingMs() > 0 && (deps.limitHit?.(version) ?? null) === null,
-      isOverdue: (inMs = 0) => deps.now() + inMs > deadline,
+      isOverdue: () => deps.now() > deadline,
+      timeLeft: () => this.#timeLeft({ deadline }),
       pause: (ms) => deps.sleep(ms, window),
       enrol: (slot) => {
         this.#calls += 1

@@ -44,7 +44,7 @@ export function failureCauseOf(detail: string): SeatFailureCause {
 
 export class SeatCall<Value> {
   readonly row: LiveRow
-  /** Whether the call has ended in a way that asks for another one like it. */
+  /** Whether the call has failed in a way that asks for another one like it. It then runs until `endFailed`. */
   isToRepeat = false
   #failure = ''
   readonly #controller = new AbortController()
@@ -142,17 +142,19 @@ export class SeatCall<Value> {
     const mayPass = error instanceof SeatFailure && error.retryable
     // Without its answer the question would end, and what broke the reply off may be over.
     const hasCutAnswer = mayPass && error.hasCutReply && isAnswerPhase(this.call.phase)
-    const isWanted = hasCutAnswer || (mayPass && this.call.repeatAfterMs !== undefined)
+    const isWanted = hasCutAnswer || (mayPass && this.call.repeatsLater === true)
     this.isToRepeat = isWanted && this.standing.mayRepeat()
     this.#failure = detail
-    if (!this.isToRepeat) this.noteFailure()
-    this.#end('failed', failureCauseOf(detail))
+    if (!this.isToRepeat) this.endFailed(false)
   }
 
-  /** For a call that has failed, once it is sure that no other one takes its place. */
-  noteFailure(): void {
+  /** `isRepeated` tells whether another call takes the place of this one, which has failed. */
+  endFailed(isRepeated: boolean): void {
     const { slot } = this.call
-    this.version.diagnostics.push({ code: 'seat_call_failed', slot, detail: this.#failure })
+    if (!isRepeated) this.version.diagnostics.push({ code: 'seat_call_failed', slot, detail: this.#failure })
+    // Who stops the question while the call waits has stopped the call.
+    if (this.#controller.signal.aborted) this.#end('aborted')
+    else this.#end('failed', failureCauseOf(this.#failure))
   }
 
   #end(outcome: CallOutcome, cause?: SeatFailureCause): void {

@@ -2,6 +2,7 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { lastFailureCause } from '../../organise/deep/version-memory'
+import { REPEATED_CALL_MIN_MS } from '../../runner/budget'
 import type { PhaseCall, StepResult } from '../../runner/phase-call'
 import { sourcesNamedIn } from '../../version/named-sources'
 import { present } from '../../version/version-state'
@@ -9,7 +10,7 @@ import type { AnswerOrCheck } from './answer-or-check'
 import { runCalls } from './answers/first-answers'
 import { OWN_SOURCES_WAIT_MS } from './answers/landing'
 import { blindChecks, hasPages, noteWaiting } from './checks/blind-checks'
-import { checkCall, checkMode } from './checks/check-call'
+import { checkCall, checkMode, hasFailedToCheck } from './checks/check-call'
 import { finishChecks } from './checks/finish-checks'
 import { askLastWords } from './checks/last-word'
 import type { EngineView } from './engine-view'
@@ -75,7 +76,7 @@ async function checksBy(
   version: VersionState,
   reviewers: readonly SeatSlot[],
 ): Promise<PhaseCall<AnswerOrCheck>[]> {
-  const asked = reviewers.filter((slot) => !hasDeclined(engine, version, slot))
+  const asked = reviewers.filter((slot) => !isGivenUp(engine, version, slot))
   if (asked.length === 0) return []
   const named = sourcesNamedIn(version)
   const pages = await engine.registry.seatSources(version.snapshot.questionVersion, { named })
@@ -93,20 +94,12 @@ function withoutCheck(version: VersionState, reviewers: readonly SeatSlot[]): Se
 }
 
 /**
- * Whether the seat has declined to check. It would decline again, so it is asked again only when the user continues a stopped
- * question.
+ * Whether the seat is not asked for its check once more in this window:
+ * - It has declined, and would decline again. It is asked again only when the user continues a stopped question.
+ * - Its call has failed, and another one would hardly end in time.
  */
-function hasDeclined(engine: EngineView, version: VersionState, slot: SeatSlot): boolean {
-  const { runner } = engine
-  const since = engine.isCurrent(version) ? runner.windowStartedAt : 0
-  const hasFailed = runner
-    .callsOf(version)
-    .some(
-      (call) =>
-        call.slot === slot &&
-        call.phase === 'cross_check' &&
-        call.outcome === 'failed' &&
-        call.startedAt >= since,
-    )
-  return hasFailed && lastFailureCause(version, slot, 0) === 'refused'
+function isGivenUp(engine: EngineView, version: VersionState, slot: SeatSlot): boolean {
+  if (!hasFailedToCheck(engine, version, slot)) return false
+  const isLate = engine.isCurrent(version) && engine.runner.remainingMs() < REPEATED_CALL_MIN_MS
+  return isLate || lastFailureCause(version, slot, 0) === 'refused'
 }

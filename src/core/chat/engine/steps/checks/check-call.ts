@@ -5,6 +5,7 @@ import type { SeatIdentity } from '../../../../../shared/question/identity'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { conclusionsCoincide } from '../../../../../shared/rules/dispute'
+import { hasFailedToAnswer } from '../../../../../shared/rules/what-was-read'
 import type { SeatSourceEntry } from '../../../../seats/seat-request'
 import { decisionRowIds } from '../../../answer/first/decision-conditions'
 import { parseSourceStatements } from '../../../answer/statements/statement-reading'
@@ -47,6 +48,7 @@ export async function checkCall(
     slot: reviewer,
     phase: 'cross_check',
     request,
+    repeatsLater: mayWait(engine, version, reviewer),
     parse: (reply, producer, searched) => {
       const found = (address: string) => foundSource(engine, version, request, searched, address)
       const check = readCheck(engine, version, reviewer, target, reply, found)
@@ -56,6 +58,32 @@ export async function checkCall(
       return { kind: 'check', check }
     },
   }
+}
+
+/**
+ * Whether the check waits for a vendor that is overloaded. It does not
+ * - if an earlier call for it has failed. A call makes up to three requests, and with the one that waits and the one of the
+ *   next step that is nine
+ * - if the seat failed to answer. The question ends then, and nobody should wait for that
+ */
+function mayWait(engine: EngineView, version: VersionState, reviewer: SeatSlot): boolean {
+  const hasAnswered = !hasFailedToAnswer(version, engine.runner.callsOf(version), reviewer)
+  return hasAnswered && !hasFailedToCheck(engine, version, reviewer)
+}
+
+/** Whether the seat's call for its check has failed since the window opened or, in a version that was overtaken, ever. */
+export function hasFailedToCheck(engine: EngineView, version: VersionState, reviewer: SeatSlot): boolean {
+  const { runner } = engine
+  const since = engine.isCurrent(version) ? runner.windowStartedAt : 0
+  return runner
+    .callsOf(version)
+    .some(
+      (call) =>
+        call.slot === reviewer &&
+        call.phase === 'cross_check' &&
+        call.outcome === 'failed' &&
+        call.startedAt >= since,
+    )
 }
 
 function readCheck(

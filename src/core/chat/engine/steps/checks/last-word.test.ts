@@ -166,10 +166,29 @@ test.each([
   await run.pass(9_000)
   // The other judge's word is taken in meanwhile.
   expect(run.version.crossChecks.A?.edits?.[0]?.word?.right).toBe('text')
+  const call = run.view().timing.phases.find((row) => row.slot === 'A' && row.phase === 'source_confirm')
+  expect(call?.outcome).toBe(calls > 1 ? 'running' : 'failed')
   await run.pass(1_000)
   expect(read(run)[0]).toBe(reply)
   expect(lastWords(run).filter(({ slot }) => slot === 'A')).toHaveLength(calls)
 })
+
+test.each([
+  [50_000, 'running'],
+  [50_001, 'committed'],
+])(
+  'a last word that fails after %i ms leaves the question %s: another one has 30 s or is not asked for',
+  async (ms, status) => {
+    const run = asked({ edits: [DAYS] }, { web: 'off' })
+    const word = run.script.hold({ phase: 'source_confirm' })
+    run.script.fail({ phase: 'source_confirm' }, 'unreachable')
+    await run.start()
+    await run.pass(ms)
+    word.open()
+    await run.pass(0)
+    expect(run.view().run.status).toBe(status)
+  },
+)
 
 test.each<[string, (run: QuestionRun) => void, calls: number]>([
   // What a draft lacks that was read is asked for at once, beside the next answer.

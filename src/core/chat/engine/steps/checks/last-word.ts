@@ -25,8 +25,6 @@ import { locateQuotes } from '../quotes'
 
 /** Nearly every model has finished thinking by then. The question's pictures are sent again, and get time of their own. */
 const LONGEST_MS = 90_000
-/** A vendor that is overloaded for a moment would cost the judge its word, and a dangerous reply could be the answer. */
-const REPEAT_AFTER_MS = 10_000
 const LAST_WORD_CUT: Diagnostic = Object.freeze({
   code: 'source_confirm_soft_deadline',
   slot: null,
@@ -162,7 +160,8 @@ function callTo(
     slot: judge,
     phase: 'source_confirm',
     request,
-    repeatAfterMs: REPEAT_AFTER_MS,
+    // An overloaded vendor would cost the judge its word, and a dangerous reply could be the answer.
+    repeatsLater: true,
     parse: (raw) => readLastWords(raw, judge, proposed.length, diagnostics),
   }
 }
