@@ -21,15 +21,21 @@ test.each([
   const seatOf = seatsAt(vendors, clock)
   const { A, B } = DEFAULT_CHAT_SEATS.quick
   const seats = { A: seatOf('A', A, '/a', null), B: seatOf('B', B, '/b', null) }
-  const run = new QuestionRun({
+  let onDisk = ''
+  const save = async () => {
+    onDisk = JSON.stringify(run.engine.timingReport)
+  }
+  const run: QuestionRun = new QuestionRun({
     web: 'off',
-    options: { seats, now: clock.now, sleep: sleepOn(clock.after) },
+    options: { seats, now: clock.now, sleep: sleepOn(clock.after), saved: save, onEvent: save },
   })
   run.script.playAt(vendors)
   run.script.fail({ slot: 'B', phase: 'cross_check', times: refusals }, 'unreachable')
   const outcome = run.engine.run()
   for (const ms of WAITS_MS.slice(0, waits)) {
     await clock.armed(ms)
+    // If the application ended during the long wait, a refused request would count as paid for.
+    if (ms === 10_000) expect(onDisk).not.toContain('openUsage')
     clock.advance(ms)
   }
   expect((await outcome).status).toBe(status)

@@ -129,9 +129,13 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
   }
 
   async #repeat(failed: SeatCall<Value>, call: PhaseCall<Value>): Promise<void> {
-    if (call.repeatsLater) await this.runner.pause(REPEAT_AFTER_MS)
+    if (call.repeatsLater) {
+      // The file still holds the most that the failed call could have cost. It would count if the application ended now.
+      void this.runner.deps.saved?.()
+      await this.runner.pause(REPEAT_AFTER_MS)
+    }
     const isRepeated = this.#mayRepeat(call, 0)
-    // Nothing may come between the two: whoever is told of the end would take the call for given up.
+    // Nothing may come between the two, or the window would show the call as given up.
     failed.endFailed(isRepeated)
     if (isRepeated) this.#launch(call, true)
   }

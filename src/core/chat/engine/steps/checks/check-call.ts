@@ -61,10 +61,10 @@ export async function checkCall(
 }
 
 /**
- * Whether the check waits for a vendor that is overloaded. It does not
- * - if an earlier call for it has failed. A call makes up to three requests, and with the one that waits and the one of the
- *   next step that is nine
- * - if the seat failed to answer. The question ends then, and nobody should wait for that
+ * Whether the check is asked for again after a wait, if its vendor is overloaded.
+ * - Only the first call for it is. The next step asks for a missing check once more, so there are three calls at most, each of
+ *   up to three requests.
+ * - A seat that failed to answer is not waited for: the question fails without its answer.
  */
 function mayWait(engine: EngineView, version: VersionState, reviewer: SeatSlot): boolean {
   const hasAnswered = !hasFailedToAnswer(version, engine.runner.callsOf(version), reviewer)
