@@ -172,9 +172,16 @@ describe('whoever reads a draft is warned as soon as one AI knows better', () =>
     run.script.rewrite({ phase: 'organize' }, (given) => ({ ...given, news: null }))
     const organize = run.script.hold({ phase: 'organize' })
     run.script.hold({ phase: 'incremental_review' })
+    const checks = run.script.hold({ phase: 'cross_check' })
     await run.start()
     const reply = replyOf(run, 0)
-    expect(reply(true)).toContain(saidBy('GPT'))
+    reply(true)
+    checks.open()
+    await run.pass(0)
+    // Of two that refute each other, the draft that nobody is warned of takes the place of the first.
+    const replaced = `The first draft may be wrong, says GPT: “${CALL}” See the draft ›${SIGN}Call them.`
+    expect(reply(true)).toContain(isOtherRefuted ? replaced : saidBy('GPT'))
+    expect(reply(true).includes(says)).toBe(!isOtherRefuted)
     return { run, reply, organize }
   }
 
@@ -187,7 +194,7 @@ describe('whoever reads a draft is warned as soon as one AI knows better', () =>
       const { run, reply, organize } = await warnedInDeep(isOtherRefuted)
       organize.open()
       await run.pass(0)
-      expect(reply(true)).toMatch(new RegExp(`^${SIGN}${says}`))
+      expect(reply(true)).toMatch(new RegExp(`^${SIGN}${isOtherRefuted ? 'Call them.' : says}`))
     },
   )
 

@@ -74,7 +74,8 @@ async function foundWrong(cap = 100): Promise<QuestionRun> {
   await run.start()
   line = cap
   check.open()
-  await run.pass(0)
+  // The check waits for its vendor once.
+  await run.pass(10_000)
   return run
 }
 

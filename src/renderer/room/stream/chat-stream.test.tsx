@@ -579,8 +579,9 @@ const MOMENTS: readonly Moment[] = [
   [
     'after the network had cut the checks',
     async (run) => {
-      run.script.fail({ phase: 'cross_check', times: 4 }, 'unreachable')
+      run.script.fail({ phase: 'cross_check', times: 6 }, 'unreachable')
       await run.start()
+      await run.pass(10_000)
       expect(run.view().run.status).toBe('failed')
       await writeOn(run)
     },

@@ -6,7 +6,7 @@ import type { AnswerEdit, ClaimMark } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../question/vocabulary'
 import { keepsNumbering, summaryOf, userNumbering } from '../../summaries'
-import { isContested } from '../../verdicts/check-verdicts'
+import { allFindings, isContested, refutes } from '../../verdicts/check-verdicts'
 import { firstInSight } from '../../what-was-read'
 import { beginsWithJointView, givesWay } from '../changes/beginnings'
 import { editsThatAre, yieldsOn } from '../changes/fates'
@@ -24,7 +24,7 @@ import {
 import { reversalsOf } from '../changes/reversals'
 import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { sharedButUncorrected, upheldEdits } from '../changes/upheld'
-import { changesAboutWhole, isRefuted } from '../changes/whole-objections'
+import { changesAboutWhole, isCalledWrong, isRefuted } from '../changes/whole-objections'
 import { mistakesOnlyHere } from './known-mistakes'
 
 /** What puts an answer second if the other one doesn't have it. Of several faults the gravest decides. */
@@ -83,8 +83,14 @@ export function slotsInOrder(version: VersionState): SeatSlot[] {
 /**
  * Whether only the old first sentence could do harm: its author keeps it, but says itself that it would be dangerous if the
  * other AI is right. If the replies say the opposite, any change of that sentence counts, else only one that turns it round.
+ * Of a deep draft, whose checks change nothing, it tells whether the other AI calls it wrong and warns those who have read it.
  */
 export function hasRiskyBeginning(version: VersionState, author: SeatSlot): boolean {
+  const { [otherSlot(author)]: check } = version.crossChecks
+  if (version.snapshot.tier === 'deep') {
+    const isWarnedOf = check && allFindings(check).some((finding) => refutes(finding) && finding.news)
+    return isCalledWrong(version, author) && Boolean(isWarnedOf)
+  }
   if (!hasEveryChangeAWord(version)) return false
   const opening = openingChanges(version, author)
   const areOpposed = sayTheOpposite(version)
