@@ -644,7 +644,31 @@ it('a warning that has lost the words behind which it stood is told below the re
   expect(faultsOfDraft(run.version, 'A', false)).toMatchObject([{ news: 'Let it cool.' }])
 })
 
+it('of a mistake that stays in the reply, the line quotes the right words alone', async () => {
+  const run = correctedQuestion(
+    {
+      says: 'Yes, up to 50 €.',
+      edits: [{ passage: 'Sure, 50 €', text: 'No, up to 100 €', ownPassage: 'up to 50 €', word: 'passage' }],
+    },
+    { says: 'Sure, 50 € is fine.', better: 'other' },
+  )
+  await run.engine.run()
+  expect(leadingReplies(run.version)[0]?.summary.lead).toContain('Claude: No, up to 100 €. I know it so.')
+})
+
 const EXTRA = { passage: '2 tablets', claimIds: A1 }
+
+it('what both put right is told once, though one of them writes the whole sentence anew', async () => {
+  const run = correctedQuestion(
+    {
+      says: 'Take 2 tablets every 4 hours.',
+      ownEdits: [{ passage: 'Take 2 tablets every 4 hours', text: 'Every 6 hours take 2 tablets' }],
+    },
+    { says: 'Ask.', edits: [{ passage: '4 hours', text: '6 hours', held: 'text' }] },
+  )
+  await run.engine.run()
+  expect(leadingReplies(run.version)[0]?.edits).toHaveLength(1)
+})
 
 it('what both put right, each in its own words, is told once', async () => {
   const run = correctedQuestion(

@@ -1,5 +1,5 @@
 /** The changes of a reply that still count once both AIs have spoken: they enter its text, or are told as a dispute. */
-import { differenceOf, isEitherIn } from '../../../markdown/difference'
+import { differenceOf, isEitherIn, says, wordsIn } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
@@ -51,11 +51,13 @@ export function sharedButUncorrected<Edit extends AnswerEdit>(
 ): readonly Edit[] {
   return others.filter(
     ({ isOwn, ownPassage }) =>
-      !isOwn &&
-      ownPassage &&
-      !changes.some((change) => {
-        const { gone } = differenceOf(change)
-        return gone !== '' && isEitherIn(gone, ownPassage)
-      }),
+      !isOwn && ownPassage && !changes.some((change) => takesOut(change, wordsIn(ownPassage))),
   )
+}
+
+/** Whether the change takes out these words, or some of them. It may write a few of them anew, as the "hour" of "for an hour". */
+function takesOut(change: AnswerEdit, words: string): boolean {
+  const gone = wordsIn(differenceOf(change).gone)
+  const isRewritten = says(wordsIn(change.passage), words) && !says(wordsIn(change.text), words)
+  return isRewritten || (gone !== '' && isEitherIn(gone, words))
 }

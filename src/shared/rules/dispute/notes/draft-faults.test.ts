@@ -217,6 +217,31 @@ const rows: Row[] = [
       },
     },
   ],
+  [
+    'a mistake that its author has made in both replies, and puts right in both in other words',
+    "That's fine for an hour.",
+    { says: 'Yes, leave it there for an hour.', calls: wrong },
+    { above: ['wrong: Throw it away.'] },
+    {
+      byA: {
+        edits: [
+          {
+            passage: 'for an hour',
+            text: 'at most 5 minutes',
+            ownPassage: 'for an hour',
+            news: 'Eat none of it.',
+          },
+        ],
+        ownEdits: [
+          {
+            passage: "That's fine for an hour",
+            text: "Don't leave it there for even an hour",
+            news: 'Throw it away.',
+          },
+        ],
+      },
+    },
+  ],
   ...([undefined, LESS] as const).map(
     (news): Row => [
       `a claim that a deep check calls right only on a condition, ${news ? 'which could harm them' : 'and no more'}`,

@@ -1,7 +1,7 @@
 /** Where the changes of a reply belong in its text, and how those that both AIs agree on are made there. */
 import type { Changes } from '../../../markdown/changes'
-import { differenceOf, says } from '../../../markdown/difference'
-import { areFigures } from '../../../markdown/figures'
+import { type Difference, differenceOf, says } from '../../../markdown/difference'
+import { areFigures, FIGURE } from '../../../markdown/figures'
 import { beginsSentence, type Placed, placesFor } from '../../../markdown/placing'
 import type { Sheet } from '../../../markdown/sheet'
 import type { EditKind, ShownEdit } from '../../../question/checks'
@@ -63,7 +63,7 @@ export function enterAgreed(
       ({ edit, places }) =>
         !edit.isOwn &&
         own.places.some((place) => places.some((other) => overlap(other, place))) &&
-        isAbout(differenceOf(edit).gone, differenceOf(own.edit).gone),
+        isAbout(differenceOf(edit).gone, differenceOf(own.edit)),
     )
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
   // a sentence of its own.
@@ -101,11 +101,12 @@ export function enterAgreed(
 }
 
 /**
- * Whether both changes take out the same words. The second may take out the sentence around them, but no other figure with
- * it.
+ * Whether both changes take out the same words. The second may write the sentence around them anew, but with all its other
+ * figures.
  */
-function isAbout(words: string, gone: string): boolean {
-  return says(words, gone) || (says(gone, words) && !/\p{N}/u.test(gone.replace(words, '')))
+function isAbout(words: string, { gone, fresh }: Difference): boolean {
+  const figures = gone.replace(words, '').match(new RegExp(FIGURE, 'gu')) ?? []
+  return says(words, gone) || (says(gone, words) && figures.every((figure) => says(fresh, figure)))
 }
 
 /** A word that is only put in, such as "not", changes the word before it. */

@@ -71,9 +71,9 @@ export function editedReply(
     const isKnown = dispute.kind === 'open' && reasons.has(reason) && !word?.isTextRisky
     reasons.add(reason)
     const view = isKnown ? { ...dispute, told: 'words' as const } : dispute
-    // Its words stand in several places, and only the reason tells which one is meant.
+    // The text keeps the old words, or has them in several places. So only the new ones are quoted, and no sentence around them.
     const { around: _, ...bare } = edit
-    const words = reviewersWords(edit.kind === 'unplaced' ? bare : edit, edits)
+    const words = reviewersWords(dispute.kind === 'below' ? bare : edit, edits)
     const lines = viewsOn(version, words, view, speakersOn(edit, voices), isChinese)
     const text = sheets.indexOf(place.sheet)
     // A line about a heading stands under the text below it.
