@@ -514,6 +514,20 @@ it.each<Row>([
     ['A.conclusion.v1'],
   ],
   [
+    'the whole reply that the other AI has come round to, without its objection to how that begins',
+    {
+      says: 'Yes, take both. Wait 4 hours.',
+      claims: ['They may be swallowed at once.', 'Leave 4 hours between two tablets.'],
+      edits: [{ passage: 'No, never', text: 'Yes, take both' }],
+    },
+    {
+      says: 'No, never.',
+      calls: { 'A.conclusion.v1': 'incorrect', 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
+    },
+    ['Yes, take both. Wait 4 hours.'],
+    ['Leave 4 hours between two tablets.'],
+  ],
+  [
     'one fact of a claim, though whoever doubts it has given up the other',
     {
       says: 'Take 2 tablets every 4 hours, never more than 10 tablets.',

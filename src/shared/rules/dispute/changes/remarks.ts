@@ -1,4 +1,5 @@
 /** Whether a change makes the same point as a remark of the same check, which says it in other words. */
+import { splitSentences } from '../../../basics/sentences'
 import { differenceOf } from '../../../markdown/difference'
 import { FIGURE } from '../../../markdown/figures'
 import type { Change } from '../../../markdown/placing'
@@ -36,6 +37,23 @@ export function speaksOf(remark: string, reply: string): (edit: Change) => boole
 export function touchesOn(remark: string, edit: Change): boolean {
   const said = termsIn(withoutReferences(remark))
   return tellingOf([...termsIn(differenceOf(edit).fresh)]).some((term) => said.has(term))
+}
+
+/** Those that have most of the text's telling words, with these words; none if no word is in any. */
+export function mostAlike<Each extends { readonly terms: ReadonlySet<string> }>(
+  text: string,
+  among: readonly Each[],
+): readonly (Each & { readonly shared: readonly string[] })[] {
+  const said = tellingOf([...termsIn(text)])
+  const alike = among.map((each) => ({ ...each, shared: said.filter((term) => each.terms.has(term)) }))
+  const most = Math.max(...alike.map(({ shared }) => shared.length))
+  return most > 0 ? alike.filter(({ shared }) => shared.length === most) : []
+}
+
+/** The sentences of the reply that say the claim, as far as their words tell. */
+export function sentencesOn(claim: string, reply: string) {
+  const sentences = splitSentences(reply).map((sentence) => ({ sentence, terms: termsIn(sentence) }))
+  return mostAlike(claim, sentences)
 }
 
 /** The longer words, or all where there are only short ones. */

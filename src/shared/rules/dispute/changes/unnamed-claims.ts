@@ -1,12 +1,11 @@
 /** An AI is asked which claims each of its changes corrects, but may name none. */
-import { splitSentences } from '../../../basics/sentences'
 import { areSame, differenceOf, isEitherIn, says, wordsIn } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import type { SeatSlot } from '../../../question/vocabulary'
 import { isContested } from '../../verdicts/check-verdicts'
 import { changesByOther, writtenText } from './proposed'
-import { tellingOf, termsIn } from './remarks'
+import { mostAlike, sentencesOn, termsIn } from './remarks'
 
 /**
  * The claims of this author that the other AI had called wrong, and that one of these `edits` is about though it names none. So
@@ -39,31 +38,15 @@ export function claimsOfUnnamed(
   const isAmong = ({ edit }: (typeof unnamed)[number]) =>
     edits.some((each) => !each.isOwn && areSame(each, edit))
   const passages = unnamed.map(({ edit }) => wordsIn(edit.passage))
-  const sentences = splitSentences(writtenText(version, author)).map((sentence) => {
-    const words = wordsIn(sentence)
-    return { terms: termsIn(sentence), isChanged: passages.some((passage) => isEitherIn(words, passage)) }
-  })
+  const isChanged = (sentence: string) => passages.some((passage) => isEitherIn(wordsIn(sentence), passage))
   return left.flatMap(({ claimId, text }) => {
-    const said = tellingOf([...termsIn(text)])
-    const [closest] = mostAlike(said, unnamed)
+    const [closest] = mostAlike(text, unnamed)
     if (closest) return isAmong(closest) ? claimId : []
-    const saying = mostAlike(said, sentences)
+    const saying = sentencesOn(text, writtenText(version, author))
     // No change replaces a figure that the claim and the sentence share.
-    const sharesFigure = said.some(
-      (term) => /\p{N}/u.test(term) && saying.some(({ terms }) => terms.has(term)),
-    )
-    if (sharesFigure || (saying.length > 0 && !saying.some(({ isChanged }) => isChanged))) return []
+    const sharesFigure = saying.some(({ shared }) => shared.some((term) => /\p{N}/u.test(term)))
+    if (sharesFigure || (saying.length > 0 && !saying.some(({ sentence }) => isChanged(sentence)))) return []
     // It may belong to any of the changes or, if there are fewer of them than claims, to none.
     return left.length <= unnamed.length && unnamed.every(isAmong) ? claimId : []
   })
-}
-
-/** Those that have most of these terms; none if no term is in any. */
-function mostAlike<Each extends { readonly terms: ReadonlySet<string> }>(
-  said: readonly string[],
-  among: readonly Each[],
-): readonly Each[] {
-  const shared = among.map(({ terms }) => said.filter((term) => terms.has(term)).length)
-  const most = Math.max(...shared)
-  return most > 0 ? among.filter((_, at) => shared[at] === most) : []
 }

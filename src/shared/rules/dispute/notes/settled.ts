@@ -18,8 +18,8 @@ import {
 } from '../../verdicts/check-verdicts'
 import { givesWay, otherDecision } from '../changes/beginnings'
 import { editsThatAre } from '../changes/fates'
-import { changesByOther, hasSpoken, writtenText } from '../changes/proposed'
-import { speaksOf } from '../changes/remarks'
+import { changesByOther, hasSpoken, isInBeginning, writtenText } from '../changes/proposed'
+import { sentencesOn, speaksOf } from '../changes/remarks'
 import { claimsGivenUp } from '../changes/reversals'
 import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { upheldEdits } from '../changes/upheld'
@@ -85,7 +85,8 @@ function settledInQuick(version: VersionState): SettledTargets {
     const end = rival && isRefuted(version, slot) ? null : endOfWhole(version, slot, claims, isRead)
     return target && end ? [[target, end === 'corrected' && !isRead ? 'dropped' : end] as const] : []
   })
-  const settled = new Map([...claims, ...wholes])
+  const accepted = SEAT_SLOTS.flatMap((slot) => claimsAccepted(version, slot))
+  const settled = new Map([...accepted.map((id) => [id, 'kept'] as const), ...claims, ...wholes])
   const left = rival ? [] : leftBehind(version, first, settled)
   return new Map([...settled, ...left.map((id) => [id, 'dropped'] as const)])
 }
@@ -121,6 +122,20 @@ function leftBehind(version: VersionState, read: SeatReply, settled: SettledTarg
   if (openIn(own).some(refutes) || upheld.some((ids) => ids.length === 0)) return []
   const left = idsOf(openIn(corrections).filter(refutes)).filter((id) => !upheld.flat().includes(id))
   return otherDecision(version, author) === null ? left : left.filter((id) => isFact(claimById(version, id)))
+}
+
+/**
+ * The claims that say how this reply begins, if the other AI had called it wrong as a whole and accepts it by now. That AI holds
+ * nothing more against them, unless it still upholds a change that names them.
+ */
+function claimsAccepted(version: VersionState, slot: SeatSlot): readonly string[] {
+  if (!isCalledWrong(version, slot) || !isAcceptedByOther(version, slot)) return []
+  const upheld = claimsOf(editsThatAre('refused', version, slot))
+  return (version.checked ?? []).flatMap(({ owner, mark, claim: { claimId, text } }) => {
+    const saying = sentencesOn(text, writtenText(version, slot))
+    const isInRest = saying.some(({ sentence }) => !isInBeginning(version, slot, { passage: sentence }))
+    return owner === slot && isContested(mark) && !isInRest && !upheld.includes(claimId) ? claimId : []
+  })
 }
 
 function idsOf(findings: readonly CheckFinding[]): string[] {

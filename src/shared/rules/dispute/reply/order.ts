@@ -24,7 +24,7 @@ import {
 import { reversalsOf } from '../changes/reversals'
 import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { sharedButUncorrected, upheldEdits } from '../changes/upheld'
-import { changesAboutWhole, isCalledWrong, isRefuted } from '../changes/whole-objections'
+import { changesAboutWhole, isAcceptedByOther, isCalledWrong, isRefuted } from '../changes/whole-objections'
 import { mistakesOnlyHere } from './known-mistakes'
 
 /** What puts an answer second if the other one doesn't have it. Of several faults the gravest decides. */
@@ -176,11 +176,12 @@ export function sayTheOpposite(version: VersionState): boolean {
 /**
  * Whether no claim of this reply is still called wrong or baseless. These don't count:
  * - what a change would correct, since its author has yet to answer
- * - what the other AI has accepted since
+ * - what the other AI has accepted since, alone or with the whole reply
  * - in the draft that the user began to read, a claim that would change the other reply too, if that is still disputed there: no
  *   draft is taken away for what is open in both
  */
 function claimsStand(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
+  if (isCalledWrong(version, slot) && isAcceptedByOther(version, slot)) return true
   const alsoDisputed = slot === first ? editsThatAre('refused', version, otherSlot(slot)) : []
   const changes = changesByOther(version, slot)
   const passed = new Set([
