@@ -7,6 +7,7 @@ import { FIRST_REQUESTS } from '../../bridge/early-answers'
 import { loadParts } from '../later/use-parts'
 import { useAppMode } from '../state/app-mode'
 import { appearanceFrom, applyAppearance } from '../state/appearance'
+import { useListSearch } from '../state/list-search'
 import { OPEN_SETTINGS_EVENT } from '../state/open-settings'
 import { App } from './app'
 import { ChatErrorBoundary } from './error-boundary'
@@ -15,6 +16,7 @@ const main = bridgeUnderTest()
 beforeAll(loadParts)
 beforeEach(() => {
   applyAppearance(appearanceFrom(undefined))
+  useListSearch.setState('')
   main.answer('settings.get', () => undefined)
   main.answer('credentials.status', () => NO_KEYS)
 })
@@ -104,6 +106,19 @@ test('Escape empties the search and then leaves it, but not while an input metho
   expect([search.value, document.activeElement]).toEqual(['', search])
   await userEvent.keyboard('{Escape}')
   expect(document.activeElement).toBe(document.body)
+})
+
+test('a new question empties the search when it is sent, and leaves what is typed there later', async () => {
+  useAppMode.setState({ chatQuestionId: null })
+  const asked = main.hold('chat.ask')
+  await start()
+  const search = screen.getByLabelText<HTMLInputElement>('Search questions')
+  await userEvent.type(search, 'heat')
+  await userEvent.type(screen.getByLabelText('Question'), 'Is the bath too hot?{Enter}')
+  expect(search.value).toBe('')
+  await userEvent.type(search, 'bath')
+  await asked.answer({ questionId: 'q1' })
+  expect(search.value).toBe('bath')
 })
 
 test('a double click switches the language once, and a switch that is not stored changes nothing', async () => {

@@ -10,6 +10,7 @@ import type { QuestionView } from '../../shared/question/view'
 import { useAppMode } from '../state/app-mode'
 import { invoke } from '../state/bridge'
 import { chatListChanged } from '../state/chat-list'
+import { useListSearch } from '../state/list-search'
 import { isMaterialsRefused, type RoomRefusal, refusalOf } from '../state/question/refusals'
 import { useLanguage } from '../texts/i18n'
 import { composerNoteCopy } from './composer/note-copy'
@@ -48,6 +49,8 @@ export function useSend({ view, drafts, draft, actions }: Sender) {
     const message = { text, ...attachments.payload() }
     const read = draft.begunOn.getState()
     const begunOn = read?.version === view?.snapshot.questionVersion ? read?.slot : undefined
+    // Else the list would lack the new question. By the reply the user may be searching again.
+    if (questionId === undefined) useListSearch.setState('')
     const reply = await (questionId === undefined
       ? invoke('chat.ask', { ...message, tier: drafts.tier.getState(), language })
       : invoke('chat.interject', { ...message, questionId, mode: 'soft', begunOn }))

@@ -1,19 +1,12 @@
 /** The window's left column: a new question, the search, the question list, language and settings. */
 import { createLucideIcon, Plus, Search, Settings } from 'lucide-react'
-import {
-  type FocusEvent,
-  type KeyboardEvent,
-  type Ref,
-  useDeferredValue,
-  useId,
-  useRef,
-  useState,
-} from 'react'
+import { type FocusEvent, type KeyboardEvent, type Ref, useDeferredValue, useId, useRef } from 'react'
 import { isImeKey } from '../controls/behaviour/ime'
 import { forgetUndoSteps } from '../controls/behaviour/undo-steps'
 import { Button, IconButton } from '../controls/button'
 import { FieldError } from '../controls/field'
 import { Icon } from '../controls/icon'
+import { useListSearch } from '../state/list-search'
 import { useTranslation } from '../texts/i18n'
 import { shortcutHint } from '../texts/labels/platform'
 import { FolderChatList } from './list/folder-chat-list'
@@ -34,7 +27,7 @@ type SidebarProps = {
 
 export function Sidebar({ onNew, onOpen, onSettings, searchRef }: SidebarProps) {
   const { t } = useTranslation(['sidebar', 'translation'])
-  const [query, setQuery] = useState('')
+  const query = useListSearch()
   // The typed letter shows first; the search through a large library follows in tasks of its own.
   const searched = useDeferredValue(query)
   const scrollRef = useRef<HTMLDivElement>(null)
@@ -43,7 +36,7 @@ export function Sidebar({ onNew, onOpen, onSettings, searchRef }: SidebarProps) 
     if (event.key !== 'Escape' || isImeKey(event)) return
     event.stopPropagation()
     if (query === '') event.currentTarget.blur()
-    else setQuery('')
+    else useListSearch.setState('')
   }
 
   const newQuestion = t('translation:chat.newQuestion')
@@ -69,7 +62,7 @@ export function Sidebar({ onNew, onOpen, onSettings, searchRef }: SidebarProps) 
             placeholder={search}
             spellCheck={false}
             value={query}
-            onChange={({ target }) => setQuery(target.value)}
+            onChange={({ target }) => useListSearch.setState(target.value)}
             onKeyDown={onSearchKey}
             onBlur={onSearchLeft}
           />
