@@ -46,6 +46,19 @@ test('neither a refused file nor one that is attached already takes the last pla
   expect(attachments.store.getState().dropNote).toBeNull()
 })
 
+test('a refused file that is added again is read anew, though it has taken the last place', async () => {
+  const readings = main.hold('chat.prepareMaterials')
+  const attachments = createAttachments()
+  const locked = { ...read('14.pdf', 0), status: 'rejected', reason: 'locked' } as MaterialView
+  attachments.drop(Array.from({ length: 15 }, (_, n) => file(`${n}.pdf`)))
+  await readings.answer({ materials: [...Array(14).fill(read('0.pdf', 1)), locked] })
+  attachments.drop([file('0.pdf'), file('14.pdf')])
+  expect(main.sent('chat.prepareMaterials').at(-1)).toEqual({ materials: [{ path: '/14.pdf' }] })
+  await readings.answer({ materials: [read('14.pdf', 9)] })
+  const { previews, dropNote } = attachments.store.getState()
+  expect([previews.size, previews.get('/14.pdf'), dropNote]).toMatchObject([15, { chars: 9 }, null])
+})
+
 test('a reading tells only of the files that still wait for it, and one that fails does not block', async () => {
   const readings = main.hold('chat.prepareMaterials')
   const attachments = createAttachments()

@@ -55,7 +55,20 @@ export function createAttachments() {
     })
   }
 
+  function remove(...removed: readonly string[]): void {
+    changePreviews((previews) => {
+      for (const path of removed) previews.delete(path)
+    })
+  }
+
+  /** A refused file that is added again may have been mended. It is read anew, and gives up its place for that first. */
+  function removeRefused(offered: readonly string[]): void {
+    const { previews } = store.getState()
+    remove(...offered.filter((path) => previews.get(path)?.state === 'rejected'))
+  }
+
   function attach(offered: readonly DroppedFile[]): void {
+    removeRefused(offered.map(({ path }) => path))
     const { previews } = store.getState()
     const fresh = offered.filter(({ path }) => !previews.has(path))
     const { accepted, rejected } = screenDrop(fresh, previews.size)
@@ -87,6 +100,7 @@ export function createAttachments() {
 
     /** Attaches as many of the paths as there are places for, and returns those. */
     add(offered: readonly string[]): readonly string[] {
+      removeRefused(offered)
       const { previews } = store.getState()
       const fresh = offered.filter((path) => !previews.has(path))
       const accepted = fresh.slice(0, CHAT_MATERIAL_LIMITS.maxFiles - previews.size)
@@ -94,11 +108,7 @@ export function createAttachments() {
       return accepted
     },
 
-    remove(...removed: readonly string[]): void {
-      changePreviews((previews) => {
-        for (const path of removed) previews.delete(path)
-      })
-    },
+    remove,
 
     dismissNote: () => store.setState({ dropNote: null }),
 
