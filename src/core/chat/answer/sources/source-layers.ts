@@ -11,7 +11,8 @@ export type StatementLayers = {
   readonly support: readonly SourceSupport[]
 }
 
-type OrganizerCitations = { readonly slot?: SeatSlot; readonly sourceIds: readonly string[] }
+/** What a seat cites outside the checked claims: in a text of its own, or as the organiser. */
+export type FurtherCitations = { readonly slot: SeatSlot; readonly sourceIds: readonly string[] }
 
 /** One layer for each registered page that is cited or judged, in the order of registration. */
 export function sourceLayers(
@@ -19,14 +20,14 @@ export function sourceLayers(
   crossChecks: readonly CrossCheckRecord[],
   quoteChecks: readonly QuoteCheck[],
   registry: Pick<SourceRegistry, 'registered'>,
-  organizer?: OrganizerCitations,
+  further: readonly FurtherCitations[] = [],
   statements?: StatementLayers,
 ): SourceLayer[] {
   const citations = [...checked, ...(statements?.checked ?? [])].flatMap(({ claim, owner }) =>
     claim.evidenceIds.map((sourceId) => ({ sourceId, slot: owner })),
   )
-  for (const sourceId of organizer?.sourceIds ?? [])
-    citations.push({ sourceId, slot: organizer?.slot ?? 'A' })
+  for (const { slot, sourceIds } of further)
+    citations.push(...sourceIds.map((sourceId) => ({ sourceId, slot })))
   const quotes = [...quoteChecks, ...(statements?.quotes ?? [])]
   const support = [...crossChecks.flatMap((check) => check.sourceSupport), ...(statements?.support ?? [])]
 

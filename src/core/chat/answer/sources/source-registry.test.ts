@@ -309,7 +309,7 @@ test('a version lists the pages that somebody cites or judged', () => {
     [],
     quotes,
     registry,
-    { slot: 'A', sourceIds: ['S2', 'S1', 'M1'] },
+    [{ slot: 'A', sourceIds: ['S2', 'S1', 'M1'] }],
     statements,
   )
   expect(layers).toEqual([

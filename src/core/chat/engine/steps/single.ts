@@ -21,10 +21,9 @@ export async function singleStep(engine: EngineView, version: VersionState): Pro
   if (runner.halted()) return 'interrupted'
   const answer = singleAnswer(first, registry.registeredIds())
   version.answer = answer
-  version.sources = sourceLayers([], [], version.quoteChecks, registry, {
-    slot: first.slot,
-    sourceIds: answer.citedSourceIds,
-  })
+  version.sources = sourceLayers([], [], version.quoteChecks, registry, [
+    { slot: first.slot, sourceIds: answer.citedSourceIds },
+  ])
   return 'done'
 }
 

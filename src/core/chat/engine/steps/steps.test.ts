@@ -138,7 +138,27 @@ test.each(['quick', 'single'] as const)('a %s answer cites the pages that its te
   run.script.rewrite({ phase: 'organize' }, (reply) => ({ ...reply, citeSourceIds: [] }))
   await run.engine.run()
   expect(run.version.answer).toMatchObject({ tier, citedSourceIds: ['S2'] })
+  expect(run.version.sources).toMatchObject([
+    { sourceId: 'S2', citedBy: tier === 'quick' ? ['A', 'B'] : ['A'] },
+  ])
 })
+
+test.each(['A', 'B'] as const)(
+  'a page that one seat cites is not cited by both, though %s puts the claims in order',
+  async (organizer) => {
+    const run = new QuestionRun({ question: `${trials.url} ${prices.url}`, options: { organizer } })
+    run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({
+      ...reply,
+      summary: { lead: 'See the [prices](S2).', points: [] },
+    }))
+    run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({ ...reply, claims: [] }))
+    await run.engine.run()
+    expect(run.version.sources.map(({ sourceId, citedBy }) => [sourceId, citedBy])).toEqual([
+      ['S1', ['A']],
+      ['S2', ['A']],
+    ])
+  },
+)
 
 describe('a reply that does not fit its form', () => {
   test.each([

@@ -39,6 +39,7 @@ test.each([
     expect(call?.pages.map((page) => page.text.includes(SAYS))).toEqual(isThere ? [true] : [])
     expect(quoteOf(run)).toEqual({ sourceId: 'S1', text, found: isThere })
     expect(run.version.answer).toMatchObject({ citedSourceIds: isThere ? ['S1'] : [] })
+    expect(run.version.sources.map(({ citedBy }) => citedBy)).toEqual(isThere ? [['B']] : [])
   },
 )
 
