@@ -5,7 +5,7 @@
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
+import { otherSlot } from '../../../shared/question/vocabulary'
 import { organisedAnswer, reviewOfText } from '../../../shared/rules/deep-answer'
 import {
   bringsItsWords,
@@ -24,12 +24,14 @@ import { currentVersion, isRunningVersion, settledClaims } from '../../selectors
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { hasSeenDraft } from '../draft/frame-store'
+import { asAnswered } from './as-answered'
 import { type Site, supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
 import {
   heldPoints,
   isBeingDecided,
   isCheckedBeside,
+  isDraft,
   isLeftAsDraft,
   isUpheld,
   reviewersDoubt,
@@ -42,6 +44,8 @@ type Makers = {
   readonly warn: boolean
   /** The same in short, for above the text, where a reader could take it for a checked answer. */
   readonly above?: string
+  /** The AI whose check of the text is missing, and is not awaited any more. */
+  readonly uncheckedBy?: string
 }
 
 type ReplyLine = {
@@ -89,6 +93,12 @@ export function standingAbove(
   return dotted(t, parts) || null
 }
 
+/** The AI that has not checked the text that is read, though no check is awaited any more. */
+export function uncheckedBy(t: Translate, view: QuestionView, version: VersionState): string | undefined {
+  const read = asAnswered(view, version) ?? { view, version }
+  return makersOf(t, read.view, read.version).uncheckedBy
+}
+
 function makersOf(t: Translate, view: QuestionView, version: VersionState): Makers {
   const { answer } = version
   const organised = organisedAnswer(answer)
@@ -107,7 +117,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   if (check === undefined || !hasJudged(check)) {
     const text = t('chat.reply.unchecked', { owner, reviewer })
     const above = t('chat.reply.above.unchecked', { reviewer })
-    return { text, warn: true, ...(hasClaims(version, [slot]) && { above }) }
+    return { text, warn: true, above, uncheckedBy: reviewer }
   }
   const points = heldPoints(view, version).filter((point) => !isIdle(point))
   const open = points.filter(({ isOpen }) => isOpen)
@@ -130,7 +140,9 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     const isRefuted = isLeftAsDraft(version) && key === 'differs'
     return { text, warn: true, ...(isRefuted && { above: t('chat.reply.above.differs', { reviewer, n }) }) }
   }
-  if (version.checked === null) return { text: t('chat.reply.draft', { owner }), warn: false }
+  // The text is called a draft above: the deep answer is still to be made of it.
+  const mayChange = isRunningVersion(view, version) && isDraft(view, version)
+  if (version.checked === null || mayChange) return { text: t('chat.reply.draft', { owner }), warn: false }
   const settled = settledClaims(version)
   // What the author takes for granted about the user, the other seat cannot know either.
   const isPartly = version.checked.some(({ owner: by, mark, claim: { claimId, essential, kind } }) => {
@@ -148,11 +160,6 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
 /** Whether words of both seats are read: those of a change stand in the text, or the other reply is told too. */
 function isWordedByBoth(point: Point): boolean {
   return (point.kind === 'rival' && !point.couldHarm) || (point.kind === 'change' && bringsItsWords(point))
-}
-
-/** Whether there is anything to check in these replies. In a word of thanks there is not. */
-function hasClaims({ initial }: VersionState, slots: readonly SeatSlot[]): boolean {
-  return slots.some((slot) => initial[slot]?.claims.length !== 0)
 }
 
 /** In the deep tier the checks go on: with the pages that they ask for. */
@@ -173,7 +180,7 @@ function deepMakers(t: Translate, view: QuestionView, version: VersionState, ans
   if (review === 'missing' || n === 0) {
     const text = t('chat.reply.unreviewed', { owner, reviewer })
     const above = t('chat.reply.above.unreviewed', { reviewer })
-    return { text, warn: true, ...(hasClaims(version, SEAT_SLOTS) && { above }) }
+    return { text, warn: true, above, uncheckedBy: reviewer }
   }
   return { text: t('chat.reply.reservations', { owner, reviewer, n }), warn: true }
 }

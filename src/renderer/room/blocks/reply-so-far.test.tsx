@@ -14,7 +14,7 @@ import { ReplySoFar } from './reply-so-far'
 afterEach(cleanup)
 
 const SIGN = 'Draft, being checked: wait before you act on it'
-const UNCHECKED = 'Not checked by GPT'
+const UNCHECKED = 'Not checked by GPT: act with care'
 
 const { summaries, points } = storyIn('en')
 
@@ -315,10 +315,10 @@ describe('a deep answer whose last check was cut', () => {
 
   it('is read whole, and stays while the check is made up for', async () => {
     const { run, reply } = await heldAt({ phase: 'incremental_review' }, { tier: 'deep' })
-    expect(reply(true)).toContain('By Claude, checked by GPT')
+    expect(reply(true)).toMatch(/By Claude$/)
     await stop(run)
     expect(reply(false)).toMatch(
-      /^ConclusionFinal text not checked by GPTYes, but see to the radiators first.+Flow temperature matters most/,
+      /^ConclusionFinal text not checked by GPT: act with careYes, but see to the radiators first.+Flow temperature matters most/,
     )
     expect(reply(false)).toContain(LINE)
     screen.getByRole('button', { name: /did not check the final text/ }).click()
@@ -425,7 +425,7 @@ async function afterTwoDrafts(news: string, written?: string) {
 it('tells at once what to do who has followed the first draft, though a deep question goes on', async () => {
   const { run, reply } = await afterTwoDrafts('Call a doctor.')
   const told = 'The first draft may be wrong, says GPT: “Call a doctor.” See the draft ›'
-  const replaced = `${told}${SIGN}No, take one.${REPLACED}`
+  const replaced = `${told}${SIGN}No, take one.By GPT · chosen over Claude's draft`
   expect(reply(true)).toBe(replaced)
   // Whoever writes on has the other draft in mind, but may have acted on the first one.
   run.engine.interject('And tomorrow?')
@@ -443,6 +443,7 @@ it('keeps a deep draft with a wrong detail while the answer is written, but not 
   await run.start()
   const reply = replyOf(run)
   expect(reply(true)).toContain(`${SIGN}Keep it for 12 months.`)
+  expect(reply(true)).toMatch(/By Claude; GPT says otherwise on 1 point$/)
   expect(reply(true)).not.toContain('chosen over')
   await stop(run)
   expect(reply(false)).toMatch(/^Keep it for 10 months\./)

@@ -95,12 +95,12 @@ it.each<[what: string, play: () => Promise<QuestionRun>, told: string | undefine
   [
     'whose reviewer has no credit',
     () => played({}, (script) => script.fail({ slot: 'B', phase: 'cross_check' }, 'quota')),
-    'Not checked by GPT',
+    'Not checked by GPT: act with care',
   ],
   [
     'whose reviewer is overloaded from the start',
     () => played({}, (script) => script.fail({ slot: 'B' }, 'unreachable')),
-    'Not checked by GPT',
+    'Not checked by GPT: act with care',
   ],
   [
     'that the end of the application has cut',
@@ -109,19 +109,19 @@ it.each<[what: string, play: () => Promise<QuestionRun>, told: string | undefine
       run.restart()
       return run
     },
-    'Not checked by GPT',
+    'Not checked by GPT: act with care',
   ],
   [
     'at the spend cap',
     () => played({ options: { spendCapUsdFor: () => 0.001 } }),
-    'Not checked by GPT · Paused: see below',
+    'Not checked by GPT: act with care · Paused: see below',
   ],
   [
     'that was checked, of which no answer is made at the spend cap',
     () => played({ tier: 'deep', web: 'off', options: { spendCapUsdFor: () => 0.02 } }),
     'Paused: see below',
   ],
-  ['that was wrapped up', () => wrappedUpAfter('initial'), 'Not checked by GPT'],
+  ['that was wrapped up', () => wrappedUpAfter('initial'), 'Not checked by GPT: act with care'],
   [
     'below which the user has written on',
     async () => {
@@ -130,12 +130,12 @@ it.each<[what: string, play: () => Promise<QuestionRun>, told: string | undefine
       await run.start()
       return run
     },
-    'Not checked by GPT',
+    'Not checked by GPT: act with care',
   ],
   [
     'of which only the last check is missing',
     () => played({ tier: 'deep' }, (script) => script.fail({ phase: 'incremental_review' })),
-    'Final text not checked by GPT',
+    'Final text not checked by GPT: act with care',
   ],
   ['that its reviewer has found wrong', foundWrong, 'GPT says otherwise on 1 point'],
   [
@@ -171,7 +171,7 @@ it.each<[what: string, play: () => Promise<QuestionRun>, told: string | undefine
       await run.start()
       return run
     },
-    undefined,
+    'Not checked by GPT: act with care',
   ],
   [
     'that is a word of thanks, at the spend cap',
@@ -185,7 +185,7 @@ it.each<[what: string, play: () => Promise<QuestionRun>, told: string | undefine
       await run.start()
       return run
     },
-    'Paused: see below',
+    'Not checked by GPT: act with care · Paused: see below',
   ],
 ])('says above a text %s how far it was checked', async (_, play, told) => {
   screenText((await play()).view())

@@ -119,7 +119,7 @@ describe('a stopped version', () => {
     await run.start()
     const { text } = await show(run.view())
     expect(text()).toMatch(
-      /^Not checked by GPTYes, that's fine\..+The cross-check found a disagreement on a key claim\./,
+      /^Not checked by GPT: act with careYes, that's fine\..+The cross-check found a disagreement on a key claim\./,
     )
   })
 
@@ -256,7 +256,9 @@ describe('a failed seat', () => {
   test("shows the other seat's answer as unchecked, and the vendors that are free", async () => {
     main.answer('credentials.status', () => ALL_KEYS)
     const { text } = await show((await failedAt({ slot: 'A' })).view())
-    expect(text()).toMatch(/^Not checked by ClaudeReplace it.*'s first answer · not checked by Claude/)
+    expect(text()).toMatch(
+      /^Not checked by Claude: act with careReplace it.*'s first answer · not checked by Claude/,
+    )
     fireEvent.click(screen.getByText('3 claims ›'))
     expect(story.claims.B.map((claim) => text().includes(claim.text)).lastIndexOf(true)).toBe(2)
     expect(choices()).toEqual(['Kimi · K3 · API', 'DeepSeek · V4 Pro · API'])

@@ -144,7 +144,7 @@ test('a draft keeps its line while it is checked below the next message, and the
   checks.open()
   await run.pass(0)
   next(run.view())
-  expect(textOf('.draft-sign')).toEqual(['Not checked by GPT'])
+  expect(textOf('.draft-sign')).toEqual(['Not checked by GPT: act with care'])
   expect(isCalledUnchecked()).toBe(true)
 })
 
@@ -652,7 +652,7 @@ test('what is known against a draft whose checks were ended stays in sight, and 
     return lines
   }
   expect(await told({ slot: 'A' })).toEqual(['GPT on the earlier draft: Wait 2 more hours.\u00a0›'])
-  const unchecked = ['The answer above has not been checked']
+  const unchecked = ['The answer above has not been checked: act with care']
   expect(await told({})).toEqual(unchecked)
   expect(await told({ slot: 'B', phase: 'initial' }, 'hard')).toEqual(unchecked)
 })
@@ -678,6 +678,29 @@ test('below a message that follows a finished answer, no line says again what th
   expect(run.view().versions[0]).toMatchObject({ committed: true, readFrom: 'A' })
   show(run.view())
   expect(textOf('.since-read')).toEqual([])
+})
+
+test.each<[deepAnswer: string, write: (run: QuestionRun) => Promise<void>, label: string]>([
+  [
+    'that a message kept from its last check is called unchecked',
+    meanwhile({ phase: 'organize' }),
+    'Written above, not checked by GPT:',
+  ],
+  [
+    'that was finished before the message is called finished',
+    async (run) => {
+      await run.start()
+      run.engine.interject(MESSAGE, 'soft', [], 'A')
+      await run.start()
+    },
+    'Finished above:',
+  ],
+])('below the message of a user who has read its draft, a deep answer %s', async (_, write, label) => {
+  const run = new QuestionRun({ tier: 'deep', web: 'off' })
+  await write(run)
+  await run.pass(0)
+  show(run.view())
+  expect(textOf('.since-read b')).toEqual([label])
 })
 
 test('the place of the line is gone at the next opening where there was nothing to tell', async () => {
@@ -727,7 +750,7 @@ test('a check that dies after a word of thanks is told of, and what a later one 
 
   checks.open()
   await run.pass(0)
-  expect(lines()).toEqual([undefined, 'The answer above has not been checked'])
+  expect(lines()).toEqual([undefined, 'The answer above has not been checked: act with care'])
 
   const later = run.script.hold(ofFirst)
   await run.pass(60_000)

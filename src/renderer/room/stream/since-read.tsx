@@ -6,6 +6,7 @@ import { hasEveryChangeAWord, sinceRead } from '../../../shared/rules/dispute'
 import { isToBeChecked, lacksCheck } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
 import { faultsBelow, isNewsAwaited, type Told } from '../../answer/model/draft-faults'
+import { uncheckedBy } from '../../answer/model/reply-line'
 import { isCheckedBeside } from '../../answer/model/verdict'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
@@ -62,7 +63,7 @@ function Line({ view, version, place }: LineProps) {
     (draft && lacksCheck(version)) || (isAwaited && isToBeChecked(version)) || isBeingHeard,
   )
   const faults = faultsBelow(t, view, version, Boolean(hasPlace))
-  const told = faults.length > 0 ? faults : finished(t, version)
+  const told = faults.length > 0 ? faults : finished(t, view, version)
   const text = told.map(({ label, news }) => news || label).join(' ')
   const line = useRef<HTMLParagraphElement>(null)
   const drawn = useRef<{ readonly text: string; readonly height: number }>(null)
@@ -118,7 +119,10 @@ function isReadBefore(line: Element, height: number): boolean {
 }
 
 /** What has become of a deep draft that harms nobody. */
-function finished(t: Translate, version: VersionState): readonly Told[] {
+function finished(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
   const { now = [] } = (version.snapshot.tier === 'deep' && sinceRead(version)) || {}
-  return now.length > 0 ? [{ label: t('chat.sinceRead.finished'), news: now.join(' ') }] : []
+  if (now.length === 0) return []
+  const reviewer = uncheckedBy(t, view, version)
+  const label = reviewer ? t('chat.sinceRead.written', { reviewer }) : t('chat.sinceRead.finished')
+  return [{ label, news: now.join(' ') }]
 }

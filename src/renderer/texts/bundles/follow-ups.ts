@@ -12,11 +12,12 @@ export const FOLLOW_UP_TEXTS = {
   /** What has become of the draft that was read when the user wrote on. */
   sinceRead: {
     finished: ['Finished above:', '上文已写完：'],
+    written: ['Written above, not checked by {{reviewer}}:', '上文已写完，未经 {{reviewer}} 核对：'],
     checking: [
       'Wait before you act on the answer above: it is still being checked',
       '先别照上面的回答做：还在核查',
     ],
-    unchecked: ['The answer above has not been checked', '上面的回答没有核查过'],
+    unchecked: ['The answer above has not been checked: act with care', '上面的回答没有核查过：照做需谨慎'],
   },
   interject: {
     received: [
