@@ -79,8 +79,8 @@ function Line({ view, version, place }: LineProps) {
     const message = messages?.[place]
     const answer = message?.nextElementSibling
     if (!answer) return
-    // What was wrong begins above the answer's own edge.
-    scrollWithinStream(answer.querySelector('.draft-faults') ?? answer, !reducedMotion())
+    // What was wrong, and that a check is missing, stands above the answer's own edge.
+    scrollWithinStream(answer.querySelector('.draft-faults, .draft-sign') ?? answer, !reducedMotion())
     // From here the next Tab goes into the answer, which may not be drawn yet.
     message.tabIndex = -1
     message.focus({ preventScroll: true })
