@@ -14,6 +14,7 @@ import {
   isBesideText,
   isIdle,
   isInBeginning,
+  judgedSoFar,
   type Point,
 } from '../../../shared/rules/dispute'
 import { presentMark } from '../../../shared/rules/quick-groups'
@@ -137,15 +138,18 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     const key = isByBoth ? 'bothDiffer' : isUnsure ? 'doubts' : isHeard ? 'differs' : 'proposes'
     const text = t(`chat.reply.${key}`, { owner, reviewer, n })
     // The text of an answer is made of what both AIs say. A draft that was left as it is tells nothing of the objection.
-    const isRefuted = isLeftAsDraft(version) && key === 'differs'
+    const isTold = open.some((point) => point.kind !== 'rival' || !point.couldHarm)
+    const isRefuted = isLeftAsDraft(version) && key === 'differs' && isTold
     return { text, warn: true, ...(isRefuted && { above: t('chat.reply.above.differs', { reviewer, n }) }) }
   }
   // The text is called a draft above: the deep answer is still to be made of it.
   const mayChange = isRunningVersion(view, version) && isDraft(view, version)
-  if (version.checked === null || mayChange) return { text: t('chat.reply.draft', { owner }), warn: false }
+  if (mayChange) return { text: t('chat.reply.draft', { owner }), warn: false }
   const settled = settledClaims(version)
+  // Where the other check is missing, the one of this reply counts all the same.
+  const { checked } = version.checked === null ? (judgedSoFar(version, slot) ?? version) : version
   // What the author takes for granted about the user, the other seat cannot know either.
-  const isPartly = version.checked.some(({ owner: by, mark, claim: { claimId, essential, kind } }) => {
+  const isPartly = checked?.some(({ owner: by, mark, claim: { claimId, essential, kind } }) => {
     const isUnjudged =
       presentMark({ claimId, mark }, settled) === 'one_sided' && settled.get(claimId) !== 'amended'
     return by === slot && essential && kind !== 'assumption' && isUnjudged

@@ -86,7 +86,7 @@ describe('a reply of which only one check is in', () => {
       { calls: wrong },
       `${ABOVE}${says}“${says}” GPT says this is wrong: So it is.${OTHERWISE}`,
     ],
-    ['nothing', 'stop', {}, `${says}By Claude`],
+    ['nothing', 'stop', {}, `${says}By Claude, checked by GPT`],
   ])('tells of %s, after a %s', async (_, end, byB, told) => {
     const run = correctedQuestion({ says }, { says: 'Park at home.', ...byB }, {})
     if (end === 'fail') run.script.fail({ slot: 'A', phase: 'cross_check' })
@@ -398,6 +398,34 @@ it.each([
   await run.pass(0)
   expect(reply(true)).toContain(lead)
   expect(reply(true)).toContain(line)
+})
+
+it('the checked reply takes the place of a draft whose check has failed, and stays during a retry', async () => {
+  const run = new QuestionRun({ questionId: randomUUID() })
+  const reply = replyOf(run)
+  run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (given) => ({ ...given, better: 'other' }))
+  run.script.fail({ slot: 'B', phase: 'cross_check' }, 'bad_key')
+  const checks = run.script.hold({ phase: 'cross_check' })
+  await run.start()
+  await expect.poll(() => reply(true)).toContain(summaries.A.lead)
+  checks.open()
+  await run.pass(0)
+  expect(run.view().run.status).toBe('failed')
+  expect(reply(false)).toContain(summaries.B.lead)
+  expect(reply(false)).toContain(REPLACED)
+
+  run.script.reset()
+  const check = run.script.hold({ slot: 'B', phase: 'cross_check' })
+  const words = run.script.hold({ phase: 'source_confirm' })
+  void run.engine.continueCheck()
+  await run.pass(0)
+  expect(reply(true)).toContain(summaries.B.lead)
+  check.open()
+  await run.pass(0)
+  expect(reply(true)).toContain(summaries.B.lead)
+  words.open()
+  await run.pass(0)
+  expect(run.view().run.status).toBe('committed')
 })
 
 /** A deep question with two drafts, held before the answer is made of both. */

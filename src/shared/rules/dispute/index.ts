@@ -34,6 +34,7 @@ export {
   changePoints,
   isBesideText,
   isIdle,
+  judgedSoFar,
   type Point,
   pointsBelow,
   pointsHeld,
