@@ -8,7 +8,7 @@ import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { faultsOfDraft } from '../../../shared/rules/dispute'
 import type { Translate } from '../../texts/i18n'
 import { revealKey, setReveal } from '../draft/frame-store'
-import { faultsAbove, faultsBelow } from './draft-faults'
+import { faultsAbove, faultsBelow } from './told-of-drafts'
 import { draftOf, shownVerdict } from './verdict'
 
 const REBOOK = 'Change your flight home to 4 March.'

@@ -7,18 +7,18 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { hasSeenDraft, revealKey } from '../../answer/draft/frame-store'
+import { standingAbove } from '../../answer/model/reply-line'
 import {
   draftsTold,
   faultsAbove,
   faultsSoFar,
   hadSecondDraft,
   isReadRefuted,
-} from '../../answer/model/draft-faults'
-import { standingAbove } from '../../answer/model/reply-line'
+} from '../../answer/model/told-of-drafts'
 import { isCheckedBeside, isDraftRead, verdictOf } from '../../answer/model/verdict'
 import { classNames } from '../../controls/class-names'
 import { useTranslationOf } from '../../texts/i18n'
-import { DraftFaults } from './draft-faults'
+import { DraftBox } from './draft-box'
 import { useSteadyText } from './use-steady-text'
 import './cautioned.css'
 
@@ -56,7 +56,7 @@ export function Cautioned({ view, version, onCite, children, ...given }: Props) 
     <div className="cautioned" ref={frame}>
       {isWarned && sign}
       {faults.length > 0 && (
-        <DraftFaults view={view} version={version} faults={faults} drafts={drafts} onCite={onCite} />
+        <DraftBox view={view} version={version} faults={faults} drafts={drafts} onCite={onCite} />
       )}
       {!isWarned && sign}
       {/* Drawn anew with the box above it, or the browser would hold it in place as well. */}

@@ -1,5 +1,5 @@
 /** What the user is told of a draft, each time behind a label that says how the draft stands. */
-import type { Told } from '../../answer/model/draft-faults'
+import type { Told } from '../../answer/model/told-of-drafts'
 import { closeGaps } from '../../answer/prose/blocks'
 import { inline, type RenderCite } from '../../answer/prose/inline'
 import { inOrder } from '../../controls/in-order'

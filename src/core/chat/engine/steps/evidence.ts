@@ -12,8 +12,8 @@ import { readReply } from '../../../seats/reply/read-reply'
 import { EVIDENCE_URLS_MAX, type EvidenceTarget, evidenceRequest } from '../../prompts/requests/sources'
 import type { PhaseCall, StepResult } from '../../runner/phase-call'
 import { present } from '../../version/version-state'
+import { allowedAddresses } from './allowed-addresses'
 import type { EngineView } from './engine-view'
-import { allowedAddresses } from './leak-guard'
 import { registerPages } from './pages'
 
 const EVIDENCE_TARGETS_MAX = 8

@@ -13,11 +13,11 @@ export function quotesBehind(edits: readonly ShownEdit[]): EditQuote[] {
 
 /** Also those that convinced an AI, and those with which this author defends a claim of its own against the other reply. */
 export function quotesFor(version: VersionState, slot: SeatSlot, edits: readonly ShownEdit[]): EditQuote[] {
-  const settling = reversalsOf(version).map(({ edit }) => edit)
+  const convincing = reversalsOf(version).map(({ edit }) => edit)
   const against = upheldEdits(version, otherSlot(slot)).filter(
     ({ ownClaimIds = [] }) => ownClaimIds.length > 0,
   )
-  return [...quotesBehind(edits), ...locatedIn([...settling, ...against])]
+  return [...quotesBehind(edits), ...locatedIn([...convincing, ...against])]
 }
 
 function locatedIn(edits: readonly AnswerEdit[]): EditQuote[] {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { seatRequest } from '../../../../../test/support/questions/seat-request'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SeatRequest } from '../../../seats/seat-request'
-import { allowedAddresses } from './leak-guard'
+import { allowedAddresses } from './allowed-addresses'
 
 const CARRIER = 'https://rates.example.com/next?d=84000'
 const FOUND = 'https://found.example.com/'

@@ -5,8 +5,8 @@ import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { summaryOf } from '../../../shared/rules/summaries'
 import type { ShowSource } from '../../answer/detail/detail-state'
-import type { Told } from '../../answer/model/draft-faults'
 import { seatProduct } from '../../answer/model/seats'
+import type { Told } from '../../answer/model/told-of-drafts'
 import type { RenderCite } from '../../answer/prose/inline'
 import { SummaryText } from '../../answer/prose/summary-text'
 import { Cite } from '../../answer/sources/cite'
@@ -24,7 +24,7 @@ type Props = {
   readonly onCite: ShowSource
 }
 
-export function DraftFaults({ view, version, faults, drafts, onCite }: Props) {
+export function DraftBox({ view, version, faults, drafts, onCite }: Props) {
   const { t, lang } = useTranslationOf(faults.map(({ label, news }) => news || label).join(' '))
   const [open, setOpen] = useState(false)
   const isKnown = (id: string) => view.sources.some(({ record }) => record.sourceId === id)
