@@ -14,9 +14,10 @@ afterAll(() => vendors.close())
 const WAITS_MS = [1_000, 3_000, 10_000, 1_000, 3_000, 1_000, 3_000]
 
 test.each([
-  ['for ten seconds is asked four times, and checks the answer', 3, 3, 'committed', 4],
-  ['all the time is asked nine times', Number.POSITIVE_INFINITY, 7, 'failed', 9],
-])('a vendor that is overloaded %s', async (_, refusals, waits, status, requests) => {
+  ['is overloaded for ten seconds is asked four times, and checks the answer', 3, 3, 'committed', 4],
+  ['is overloaded all the time is asked nine times', Number.POSITIVE_INFINITY, 7, 'failed', 9],
+  ['breaks its reply off each time is asked twice, at once', 0, 0, 'failed', 2],
+])('a vendor that %s', async (_, refusals, waits, status, requests) => {
   const clock = new HandClock()
   const seatOf = seatsAt(vendors, clock)
   const { A, B } = DEFAULT_CHAT_SEATS.quick
@@ -30,7 +31,9 @@ test.each([
     options: { seats, now: clock.now, sleep: sleepOn(clock.after), saved: save, onEvent: save },
   })
   run.script.playAt(vendors)
-  run.script.fail({ slot: 'B', phase: 'cross_check', times: refusals }, 'unreachable')
+  const check = { slot: 'B', phase: 'cross_check' } as const
+  if (refusals > 0) run.script.fail({ ...check, times: refusals }, 'unreachable')
+  else run.script.cut(check, 'broken')
   const outcome = run.engine.run()
   for (const ms of WAITS_MS.slice(0, waits)) {
     await clock.armed(ms)

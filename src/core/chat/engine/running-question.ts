@@ -7,7 +7,7 @@ import type { ChatEngineEvent, EventBody } from '../../../shared/question/events
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { InterjectionMode, OutcomeStatus, SeatSlot } from '../../../shared/question/vocabulary'
-import { draftReadAt, yieldedTo } from '../../../shared/rules/dispute'
+import { draftReadAt, onlyCheckedReply } from '../../../shared/rules/dispute'
 import { spendLimitHit } from '../../pricing/spend-limit'
 import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
@@ -185,7 +185,7 @@ export class RunningQuestion implements EngineView {
     }
     this.timing.closeWindow(questionVersion)
     version.closedAs = status
-    const chosen = status === 'failed' && version.checked === null && yieldedTo(version)
+    const chosen = status === 'committed' ? null : onlyCheckedReply(version)
     if (chosen) version.chosen = chosen
     labelLinks(version, this.registry)
     if (!version.committed && this.seating.isPair && version.checked === null)

@@ -2,13 +2,10 @@
 import { messageOf } from '../../../shared/basics/message-of'
 import type { VersionState } from '../../../shared/question/version-state'
 import { PHASE_ORDER, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
-import { REPEATED_CALL_MIN_MS } from './budget'
+import { REPEAT_AFTER_MS, REPEATED_CALL_MIN_MS } from './budget'
 import type { PhaseCall, PhaseGroup, PhaseRunnerDeps, PhaseRunOptions } from './phase-call'
 import { SeatCall } from './seat-call'
 import type { LiveRow } from './timing-recorder'
-
-/** For the calls that repeat later: a vendor may be overloaded for some seconds. */
-const REPEAT_AFTER_MS = 10_000
 
 /** What a group needs of the runner that waits for it. */
 export type GroupRunner = {

@@ -7,6 +7,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { SeatPhase, SeatSlot } from '../../../shared/question/vocabulary'
 import type { SpendLimit } from '../../pricing/spend-limit'
 import type { ChatSeat, SearchedAddresses } from '../../seats/chat-seat'
+import type { SeatFailure } from '../../seats/seat-failure'
 import type { SeatRequest } from '../../seats/seat-request'
 import type { TimingRecorder } from './timing-recorder'
 import type { Sleep } from './waiting'
@@ -20,8 +21,10 @@ export type PhaseCall<Value> = {
   readonly request: SeatRequest
   /** Null for a reply that cannot be used; the reader notes why in the version's diagnostics. */
   readonly parse: (reply: unknown, producer: SeatIdentity, searched: SearchedAddresses) => Value | null
-  /** If it fails for a reason that may pass, it is made once more after a wait, and counts as running until then. */
-  readonly repeatsLater?: boolean
+  /**
+   * Whether it is made once more after a wait where it fails for a reason that may pass. It counts as running until then.
+   */
+  readonly repeatsLater?: (failure: SeatFailure) => boolean
   /** Gets, in the place of `parse`, a reply that arrives after its group was cut. */
   readonly onLate?: (reply: unknown, receivedAt: number, producer: SeatIdentity) => void
 }

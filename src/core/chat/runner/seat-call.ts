@@ -13,6 +13,7 @@ import type { SeatCallMarks } from '../../seats/call/call-marks'
 import type { ChatSeat, ReplyFailure } from '../../seats/chat-seat'
 import { SeatFailure } from '../../seats/seat-failure'
 import type { SeatRequest } from '../../seats/seat-request'
+import { REPEAT_AFTER_MS } from './budget'
 import type { PhaseCall, PhaseRunnerDeps } from './phase-call'
 import type { CallOutcome, LiveRow } from './timing-recorder'
 
@@ -142,7 +143,9 @@ export class SeatCall<Value> {
     const mayPass = error instanceof SeatFailure && error.retryable
     // Without its answer the question would end, and what broke the reply off may be over.
     const hasCutAnswer = mayPass && error.hasCutReply && isAnswerPhase(this.call.phase)
-    const isWanted = hasCutAnswer || (mayPass && this.call.repeatsLater === true)
+    // No vendor is asked before the time that it has named.
+    const isSoon = mayPass && (error.retryAfterMs ?? 0) <= REPEAT_AFTER_MS
+    const isWanted = hasCutAnswer || (isSoon && this.call.repeatsLater?.(error) === true)
     this.isToRepeat = isWanted && this.standing.mayRepeat()
     this.#failure = detail
     if (!this.isToRepeat) this.endFailed(false)

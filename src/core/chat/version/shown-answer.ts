@@ -57,7 +57,8 @@ export function shownAnswer(version: VersionState, voices: Voices, phases: reado
 
 /** What stands above the answer for a user who has acted on a draft. */
 function newsLines(version: VersionState): ShownLine[] {
-  const drafts = new Set([firstInSight(version), version.readFrom].flatMap((slot) => slot ?? []))
+  const { chosen, readFrom } = version
+  const drafts = new Set([firstInSight(version), chosen, readFrom].flatMap((slot) => slot ?? []))
   const faults = [...drafts].flatMap((slot) => faultsOfDraft(version, slot, false))
   const news = [...new Set(faults.map((fault) => fault.news))].join(' ')
   return [

@@ -77,7 +77,8 @@ function doubtLines(t: Translate, view: QuestionView, version: VersionState): st
     ...doubtsOf(t, view, version).map(({ text }) => text),
     ...(answer?.tier === 'deep' ? reservationLines(t, view, version, answer) : []),
     ...disagreements.map(({ question, settledBy }) => t('chat.reply.disagree', { question, settledBy })),
-    line.warn ? line.makers : isHalfChecked ? t('chat.answer.title.stopped') : '',
+    line.warn || isHalfChecked ? line.makers : '',
+    !line.warn && isHalfChecked ? t('chat.answer.title.stopped') : '',
   ]
 }
 

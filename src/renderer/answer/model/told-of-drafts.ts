@@ -61,10 +61,9 @@ export function faultsAbove(t: Translate, view: QuestionView, version: VersionSt
   const slot = firstDraftSlot(version)
   if (slot === undefined) return []
   const second = otherSlot(slot)
-  // After a stop the second draft may be what is read.
-  const ofSecond = isDraftRead(view, version, second)
-    ? inWords(t, view, version, faultsOfSeat[second](version), 'only')
-    : []
+  // After a stop the second draft may be what is read, or what was until the question went on.
+  const isSecondRead = isDraftRead(view, version, second) || version.chosen === second
+  const ofSecond = isSecondRead ? inWords(t, view, version, faultsOfSeat[second](version), 'only') : []
   const isSeen = [slot, ...draftsTold(view, version)].some((each) => hasSeenDraft(view, version, each))
   if (!isSeen && !isDraftRead(view, version, slot)) return ofSecond
   // The user's next message refutes nothing: what stood above the draft stays while an AI is still asked.

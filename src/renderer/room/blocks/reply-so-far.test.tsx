@@ -428,6 +428,50 @@ it('the checked reply takes the place of a draft whose check has failed, and sta
   expect(run.view().run.status).toBe('committed')
 })
 
+it.each([
+  [
+    'has a mistake that could do harm',
+    'fail',
+    { passage: '5 ml', text: '1 ml', isRisky: true },
+    'Give 1 ml.',
+  ],
+  ['needs a detail', 'fail', { passage: 'some food', text: 'a snack' }, 'Give 5 ml with some food.'],
+  ['needs a detail', 'stop', { passage: 'some food', text: 'a snack' }, 'Give 5 ml with some food.'],
+] as const)(
+  'of two drafts, where the only one that was checked %s, is read after a %s',
+  async (_, end, edit, read) => {
+    const run = correctedQuestion(
+      { says: 'Give 1 ml.', better: 'other', edits: [edit] },
+      { says: 'Give 5 ml with some food.' },
+      { questionId: randomUUID() },
+    )
+    if (end === 'fail') run.script.fail({ slot: 'B', phase: 'cross_check' }, 'bad_key')
+    else run.script.hold({ slot: 'B', phase: 'cross_check' })
+    await run.start()
+    if (end === 'stop') await stop(run)
+    expect(replyOf(run)(false)).toContain(read)
+  },
+)
+
+it('whoever has read the only checked draft hears what was wrong in it, and so does the next prompt', async () => {
+  const news = 'If you have waited, call a doctor now.'
+  const wait = { passage: 'Wait until morning', text: 'Call a doctor now', isRisky: true, news }
+  const run = correctedQuestion(
+    { says: 'Call a doctor now.', better: 'other' },
+    { says: 'Wait until morning.', better: 'other', ownEdits: [wait] },
+    { questionId: randomUUID(), web: 'off' },
+  )
+  run.script.fail({ slot: 'B', phase: 'cross_check', times: 2 }, 'bad_key')
+  await run.start()
+  const reply = replyOf(run)
+  expect(reply(false)).toContain('Wait until morning.')
+  await run.engine.continueCheck()
+  expect(reply(false)).toMatch(new RegExp(`${news}.*Call a doctor now\\.`))
+  run.engine.interject('And tomorrow?')
+  await run.engine.run()
+  expect(run.script.calls.find(({ phase }) => phase === 'respond')?.prompt).toContain(news)
+})
+
 /** A deep question with two drafts, held before the answer is made of both. */
 async function afterTwoDrafts(news: string, written?: string) {
   const run = correctedQuestion(

@@ -6,7 +6,7 @@ export { IN_TEXT } from './reply/agreed-changes'
 export { editedReply } from './reply/edited-reply'
 export { asInView, draftReadAt } from './reply/judges'
 export { leadingReplies, leadingSlot, replyToStore } from './reply/leading-reply'
-export { conclusionsCoincide, yieldedTo } from './reply/order'
+export { conclusionsCoincide, onlyCheckedReply } from './reply/order'
 export { settlingOf } from './reply/safe-either-way'
 
 // What each AI would change, and who has yet to speak:

@@ -33,25 +33,26 @@ export function refreshLayers(engine: EngineView, version: VersionState): void {
 }
 
 /**
- * Who cites the pages of a quick answer that no claim cites. A seat does so in its reply, or with a change that it proposes. The
- * organiser only puts the claims in order, so it counts only for a page that neither seat has named there.
+ * Who cites the pages of a quick answer outside its claims. A seat does so in its reply, or with a change that it proposes. The
+ * organiser only puts the claims in order, so it counts only for a page that nobody else has named.
  */
 function citedOutsideClaims(
   version: VersionState,
   cited: readonly string[],
   claims: readonly CheckedClaim[],
 ): readonly FurtherCitations[] {
-  const inClaims = new Set(claims.flatMap(({ claim }) => claim.evidenceIds))
-  const others = cited.filter((id) => !inClaims.has(id))
   const bySeat = SEAT_SLOTS.map((slot) => {
     const changes = ownEditsOf(version, slot)
     const texts = [...textsOf(summaryOf(version.initial[slot] ?? {})), ...changes.map(({ text }) => text)]
     const quoted = changes.flatMap(({ quote }) => quote?.sourceId ?? [])
     const named = new Set([...texts.flatMap(idsInText), ...quoted])
-    return { slot, sourceIds: others.filter((id) => named.has(id)) }
+    return { slot, sourceIds: cited.filter((id) => named.has(id)) }
   })
-  const named = bySeat.flatMap(({ sourceIds }) => sourceIds)
-  return [...bySeat, { slot: version.organizer, sourceIds: others.filter((id) => !named.includes(id)) }]
+  const named = new Set([
+    ...claims.flatMap(({ claim }) => claim.evidenceIds),
+    ...bySeat.flatMap(({ sourceIds }) => sourceIds),
+  ])
+  return [...bySeat, { slot: version.organizer, sourceIds: cited.filter((id) => !named.has(id)) }]
 }
 
 /** The reply is written down as it is read, so that no later rule changes it. */

@@ -143,18 +143,26 @@ test.each(['quick', 'single'] as const)('a %s answer cites the pages that its te
   ])
 })
 
-test.each(['A', 'B'] as const)(
-  'a page that one seat cites is not cited by both, though %s puts the claims in order',
-  async (organizer) => {
+test.each([
+  ['A', 'Yes.', ['A']],
+  ['B', 'Yes.', ['A']],
+  ['A', 'See the [trials](S1).', ['A', 'B']],
+] as const)(
+  'a page is cited by whoever names it in a claim or in its reply, and not by %s, who puts the claims in order: %s',
+  async (organizer, lead, citedBy) => {
     const run = new QuestionRun({ question: `${trials.url} ${prices.url}`, options: { organizer } })
     run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({
       ...reply,
       summary: { lead: 'See the [prices](S2).', points: [] },
     }))
-    run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({ ...reply, claims: [] }))
+    run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({
+      ...reply,
+      summary: { lead, points: [] },
+      claims: [],
+    }))
     await run.engine.run()
     expect(run.version.sources.map(({ sourceId, citedBy }) => [sourceId, citedBy])).toEqual([
-      ['S1', ['A']],
+      ['S1', citedBy],
       ['S2', ['A']],
     ])
   },

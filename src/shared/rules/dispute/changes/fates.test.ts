@@ -517,7 +517,7 @@ it.each<Row>([
     'the whole reply that the other AI has come round to, without its objection to how that begins',
     {
       says: 'Yes, take both. Wait 4 hours.',
-      claims: ['They may be swallowed at once.', 'Leave 4 hours between two tablets.'],
+      claims: ['You may take both at once.', 'Leave 4 hours between two tablets.'],
       edits: [{ passage: 'No, never', text: 'Yes, take both' }],
     },
     {
@@ -526,6 +526,109 @@ it.each<Row>([
     },
     ['Yes, take both. Wait 4 hours.'],
     ['Leave 4 hours between two tablets.'],
+  ],
+  [
+    'an objection to the beginning that no change makes, though its AI has taken back all its changes',
+    {
+      says: 'Yes, give him honey. Give him 2 litres a day.',
+      claims: ['Give him honey.', 'Give him 2 litres a day.'],
+      edits: [{ passage: '3 litres', text: '2 litres' }],
+    },
+    {
+      says: 'Try tea. Give him 3 litres a day.',
+      better: 'other',
+      calls: { 'A.conclusion.v1': 'incorrect', 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '2 litres', text: '3 litres', ...KEEPS, ...GIVES_UP }],
+    },
+    ['Yes, give him honey. Give him 2 litres a day.'],
+    ['Give him honey.'],
+  ],
+  [
+    'an objection in words of its own to another claim than how the reply begins, which its AI accepts',
+    {
+      says: 'Yes, take the tablets. A beer is fine.',
+      claims: ['Take the tablets.', 'Alcohol does no harm.'],
+      edits: [{ passage: 'No, wait', text: 'Yes, take the tablets' }],
+    },
+    {
+      says: 'No, wait.',
+      better: 'other',
+      calls: { 'A.conclusion.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
+      edits: [
+        {
+          passage: 'Yes, take the tablets',
+          text: 'No, wait',
+          claimIds: ['A.c1.v1'],
+          ...KEEPS,
+          ...GIVES_UP,
+        },
+      ],
+    },
+    ['Yes, take the tablets. A beer is fine.'],
+    ['Alcohol does no harm.'],
+  ],
+  [
+    'a warning that was put right, not a reply that says nothing of the matter',
+    { says: 'Yes, take 400 mg. Wait 4 hours before the next tablet.' },
+    {
+      says: 'Yes, take 400 mg with some food.',
+      edits: [{ passage: '4 hours', text: '6 hours', risky: 'passage' }],
+    },
+    ['Yes, take 400 mg. Wait 6 hours before the next tablet.'],
+    [],
+  ],
+  [
+    'the reply that was put right, not one of which a claim is called wrong',
+    { says: 'Give 5 ml. Lay him on his side.', calls: { 'B.c2.v1': 'incorrect' } },
+    {
+      says: 'Give 1.2 ml. Lay him on his back.',
+      claims: ['Give 1.2 ml.', 'Lay him on his back.'],
+      edits: [{ passage: '5 ml', text: '1.2 ml', risky: 'passage' }],
+    },
+    ['Give 1.2 ml. Lay him on his side.'],
+    [],
+  ],
+  [
+    'the reply that was put right, not one whose own corrections nobody has judged',
+    {
+      says: 'Give 5 ml. Then wait 6 hours.',
+      ownEdits: [{ passage: '5 ml', text: '1.2 ml', risky: 'passage' }],
+    },
+    { says: 'Give 1.2 ml. Then wait 4 hours.', ownEdits: [{ passage: '4 hours', text: '6 hours' }] },
+    ['Give 1.2 ml. Then wait 6 hours.'],
+    [],
+  ],
+  [
+    'the condition of an AI that has taken back no more than a detail further on',
+    {
+      says: 'Yes, eat the grapefruit. It has 50 kcal.',
+      claims: [],
+      edits: [{ passage: 'Enjoy', text: 'Eat' }],
+    },
+    {
+      says: 'Yes, eat it. Enjoy.',
+      claims: [],
+      calls: { 'A.conclusion.v1': 'conditional' },
+      edits: [{ passage: '50 kcal', text: '60 kcal', ...KEEPS, ...GIVES_UP }],
+    },
+    ['Yes, eat the grapefruit. It has 50 kcal.'],
+    ['A.conclusion.v1'],
+  ],
+  [
+    'the condition of an AI that has accepted a warning of its own advice',
+    {
+      says: 'Yes, take the tablet now. Drink.',
+      claims: [],
+      edits: [{ passage: 'No, skip it', text: 'Yes, take it now', isRisky: true }],
+    },
+    {
+      says: 'No, skip it. Rest.',
+      claims: [],
+      calls: { 'A.conclusion.v1': 'conditional' },
+      edits: [{ passage: 'Drink.', text: 'Drink water.' }],
+    },
+    ['Yes, take the tablet now. Drink water.'],
+    ['A.conclusion.v1'],
   ],
   [
     'one fact of a claim, though whoever doubts it has given up the other',

@@ -48,11 +48,11 @@ export function isInBeginning(
   slot: SeatSlot,
   { passage }: Pick<AnswerEdit, 'passage'>,
 ): boolean {
-  const [beginning, words] = [firstWords(version, slot), wordsIn(passage)]
-  return isEitherIn(beginning, words)
+  return isEitherIn(firstSentence(version, slot), wordsIn(passage))
 }
 
-const firstWords = remembered((version, slot) => {
+/** The words of the first sentence. */
+export const firstSentence = remembered((version, slot) => {
   // A stop in bold ends a sentence too.
   const [first = ''] = splitSentences(plainWords(sheetOf(writtenSummary(version, slot).lead)))
   return wordsIn(first)

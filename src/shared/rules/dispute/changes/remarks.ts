@@ -1,5 +1,4 @@
 /** Whether a change makes the same point as a remark of the same check, which says it in other words. */
-import { splitSentences } from '../../../basics/sentences'
 import { differenceOf } from '../../../markdown/difference'
 import { FIGURE } from '../../../markdown/figures'
 import type { Change } from '../../../markdown/placing'
@@ -48,12 +47,6 @@ export function mostAlike<Each extends { readonly terms: ReadonlySet<string> }>(
   const alike = among.map((each) => ({ ...each, shared: said.filter((term) => each.terms.has(term)) }))
   const most = Math.max(...alike.map(({ shared }) => shared.length))
   return most > 0 ? alike.filter(({ shared }) => shared.length === most) : []
-}
-
-/** The sentences of the reply that say the claim, as far as their words tell. */
-export function sentencesOn(claim: string, reply: string) {
-  const sentences = splitSentences(reply).map((sentence) => ({ sentence, terms: termsIn(sentence) }))
-  return mostAlike(claim, sentences)
 }
 
 /** The longer words, or all where there are only short ones. */

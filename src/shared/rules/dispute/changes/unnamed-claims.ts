@@ -1,11 +1,13 @@
 /** An AI is asked which claims each of its changes corrects, but may name none. */
+import { splitSentences } from '../../../basics/sentences'
 import { areSame, differenceOf, isEitherIn, says, wordsIn } from '../../../markdown/difference'
 import type { AnswerEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import type { SeatSlot } from '../../../question/vocabulary'
 import { isContested } from '../../verdicts/check-verdicts'
 import { changesByOther, writtenText } from './proposed'
-import { mostAlike, sentencesOn, termsIn } from './remarks'
+import { mostAlike, termsIn } from './remarks'
+import { remembered } from './remembered'
 
 /**
  * The claims of this author that the other AI had called wrong, and that one of these `edits` is about though it names none. So
@@ -42,7 +44,7 @@ export function claimsOfUnnamed(
   return left.flatMap(({ claimId, text }) => {
     const [closest] = mostAlike(text, unnamed)
     if (closest) return isAmong(closest) ? claimId : []
-    const saying = sentencesOn(text, writtenText(version, author))
+    const saying = mostAlike(text, sentencesOf(version, author))
     // No change replaces a figure that the claim and the sentence share.
     const sharesFigure = saying.some(({ shared }) => shared.some((term) => /\p{N}/u.test(term)))
     if (sharesFigure || (saying.length > 0 && !saying.some(({ sentence }) => isChanged(sentence)))) return []
@@ -50,3 +52,8 @@ export function claimsOfUnnamed(
     return left.length <= unnamed.length && unnamed.every(isAmong) ? claimId : []
   })
 }
+
+/** The sentences of the reply, with what they speak of. */
+const sentencesOf = remembered((version, slot) =>
+  splitSentences(writtenText(version, slot)).map((sentence) => ({ sentence, terms: termsIn(sentence) })),
+)

@@ -10,7 +10,7 @@ import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from '../../deep-answer'
 import { isContested, type SettledTargets } from '../../verdicts/check-verdicts'
 import { checkConclusion, markClaims } from '../../verdicts/claim-marks'
-import { otherDecision } from '../changes/beginnings'
+import { givesWay, otherDecision } from '../changes/beginnings'
 import { areBothHarmful, canHarm, isHarmlessAddition, isOnlyNewHarmful, warnsOfHarm } from '../changes/harm'
 import { matterOf } from '../changes/matters'
 import { changesByOther, isInBeginning, openingChanges } from '../changes/proposed'
@@ -194,9 +194,11 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
     isSaidByRefused(version, slot) ||
     (isContested(mark) && claimsLikeWhole(version, slot).some((id) => !settled.has(id)))
   // Whoever would be harmed by an AI's own advice is not told on which condition that AI accepts the other one's.
-  const isUnfit = mark === 'conditional' && openingChanges(version, otherSlot(slot)).some(warnsOfHarm)
+  const reviewer = otherSlot(slot)
+  const isWarnedOf = !givesWay(version, reviewer) && openingChanges(version, reviewer).some(warnsOfHarm)
   const isSettled = finding && settled.has(finding.targetClaimId)
-  const isHeld = finding && mark !== 'agreed' && !isSettled && !isToldElsewhere && !isUnfit
+  const isHeld =
+    finding && mark !== 'agreed' && !isSettled && !isToldElsewhere && !(mark === 'conditional' && isWarnedOf)
   return [
     ...(premiseIssue && changesAbout(version, slot, premiseIssue).length === 0
       ? [{ kind: 'premise', slot, isOpen: false, reason: premiseIssue } as const]

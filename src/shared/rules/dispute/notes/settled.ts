@@ -18,8 +18,8 @@ import {
 } from '../../verdicts/check-verdicts'
 import { givesWay, otherDecision } from '../changes/beginnings'
 import { editsThatAre } from '../changes/fates'
-import { changesByOther, hasSpoken, isInBeginning, writtenText } from '../changes/proposed'
-import { sentencesOn, speaksOf } from '../changes/remarks'
+import { changesByOther, firstSentence, hasSpoken, isInBeginning, writtenText } from '../changes/proposed'
+import { mostAlike, speaksOf, termsIn } from '../changes/remarks'
 import { claimsGivenUp } from '../changes/reversals'
 import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { upheldEdits } from '../changes/upheld'
@@ -125,17 +125,17 @@ function leftBehind(version: VersionState, read: SeatReply, settled: SettledTarg
 }
 
 /**
- * The claims that say how this reply begins, if the other AI had called it wrong as a whole and accepts it by now. That AI holds
- * nothing more against them, unless it still upholds a change that names them.
+ * The claims that say how this reply begins, if the other AI had called it wrong as a whole and has come round to it. That AI
+ * holds nothing more against them, unless it still upholds a change that names them.
  */
 function claimsAccepted(version: VersionState, slot: SeatSlot): readonly string[] {
-  if (!isCalledWrong(version, slot) || !isAcceptedByOther(version, slot)) return []
+  if (!isCalledWrong(version, slot) || !givesWay(version, otherSlot(slot))) return []
   const upheld = claimsOf(editsThatAre('refused', version, slot))
-  return (version.checked ?? []).flatMap(({ owner, mark, claim: { claimId, text } }) => {
-    const saying = sentencesOn(text, writtenText(version, slot))
-    const isInRest = saying.some(({ sentence }) => !isInBeginning(version, slot, { passage: sentence }))
-    return owner === slot && isContested(mark) && !isInRest && !upheld.includes(claimId) ? claimId : []
-  })
+  const own = (version.checked ?? []).filter(({ owner }) => owner === slot)
+  const claims = own.map(({ mark, claim }) => ({ ...claim, mark, terms: termsIn(claim.text) }))
+  return mostAlike(firstSentence(version, slot), claims).flatMap(({ claimId, mark }) =>
+    isContested(mark) && !upheld.includes(claimId) ? claimId : [],
+  )
 }
 
 function idsOf(findings: readonly CheckFinding[]): string[] {
@@ -272,8 +272,11 @@ function endOfWhole(
 ): Settlement | null {
   const isWrong = isCalledWrong(version, slot)
   if (isWrong && givesWay(version, slot)) return 'corrected'
-  // An AI that has come round to the reply may still accept it on a condition only.
-  if (isWrong ? isAcceptedByOther(version, slot) : hasTakenAllBack(version, slot)) return 'kept'
+  if (isWrong && isAcceptedByOther(version, slot)) return 'kept'
+  // A condition ends with what the AI has taken back at the beginning of the reply, and neither with a detail nor where it has
+  // come round: it may still accept the reply on that condition only.
+  const isOnBeginning = changesByOther(version, slot).some((edit) => isInBeginning(version, slot, edit))
+  if (!isWrong && isOnBeginning && hasTakenAllBack(version, slot)) return 'kept'
   if (isWrong && otherKeepsItsBeginning(version, slot)) return null
   const changes = changesAboutWhole(version, slot)
   const agreed = isRead ? editsThatAre('agreed', version, slot) : agreedEdits(version, slot)

@@ -386,8 +386,11 @@ it.each<[what: string, edits: Said['edits'], settling: string | null]>([
   ['nothing that was agreed to', [['early', 'late', 'text', word('text', false, 'Go now.')]], null],
   ['nothing before its author has spoken', [['early', 'late', null]], null],
   [
-    'nothing that would only be dangerous to do',
-    [[...toNo, 'passage', { word: { ...word('passage', false, 'Open a window.').word, isTextRisky: true } }]],
+    'nothing that would only be dangerous to do, nor a step beside it',
+    [
+      [...toNo, 'passage', { word: { ...word('passage', false, 'Open a window.').word, isTextRisky: true } }],
+      ['early', 'late', 'passage', word('passage', false, 'Go now.')],
+    ],
     null,
   ],
   [

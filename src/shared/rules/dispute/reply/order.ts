@@ -56,7 +56,7 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
     ({ slot }) => mistakesOnlyHere(version, slot).some(({ isRisky }) => isRisky),
     ({ slot }) => preferred === otherSlot(slot),
     // It would have harmed somebody until it was put right. What surrounds a mistake still leans towards it.
-    ({ slot }) => wasHarmful(version, slot),
+    ({ slot }) => wasHarmful(version, slot, first),
     // It keeps words that neither AI is sure of by now.
     ({ slot }) => editsThatAre('refused', version, slot).some(isUnsureToBoth),
     ({ slot }) => mistakesOnlyHere(version, slot).length > 0,
@@ -69,7 +69,7 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
 /**
  * The authors of the answers, that of the one that is read first in front. Where neither answer is worse, the one stays in
  * front that the user began to read. Until both checks are in, nothing moves: the second check may take back what the first
- * one says. Only once that has failed, the answer takes the place of the draft that the first one prefers (`chosen`).
+ * one says. Where that never comes, the only checked answer may take the place of the draft (`chosen`).
  */
 export function slotsInOrder(version: VersionState): SeatSlot[] {
   const first = version.readFrom ?? version.chosen ?? firstInSight(version) ?? 'A'
@@ -109,21 +109,25 @@ export function leavesLead(version: VersionState, author: SeatSlot): boolean {
 }
 
 /**
- * Whether this reply could have harmed somebody until it was put right, and the other one says what is right from the start.
- * That doesn't count
- * - if the other reply has the same old words, or if a caution that was added here may be missing there
- * - if the other author has refused such a change of its own reply: whoever owns up must not lose to whoever doesn't.
+ * Whether this reply could have harmed somebody until it was put right, though the other one says what is right from the start,
+ * and nothing is held against that one.
  */
-function wasHarmful(version: VersionState, slot: SeatSlot): boolean {
-  const timesInOther = timesWritten(version, otherSlot(slot))
-  const warned = (author: SeatSlot) => upheldEdits(version, author).filter(warnsOfHarm)
-  const putRight = warned(slot).filter(({ isAgreed }) => isAgreed)
+function wasHarmful(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
+  const other = otherSlot(slot)
+  const timesInOther = timesWritten(version, other)
+  const putRight = upheldEdits(version, slot).filter((edit) => edit.isAgreed && warnsOfHarm(edit))
   const isRightInOther = (edit: AnswerEdit) => {
-    const { gone } = differenceOf(edit)
-    return gone === '' ? (edit.ownClaimIds ?? []).length > 0 : timesInOther(gone) === 0
+    const { gone, fresh } = differenceOf(edit)
+    const isSaid = (edit.ownClaimIds ?? []).length > 0 || timesInOther(fresh) > 0
+    return isSaid && timesInOther(gone) === 0
   }
-  const isRefused = warned(otherSlot(slot)).some(({ isAgreed }) => !isAgreed)
-  return putRight.length > 0 && putRight.every(isRightInOther) && !isRefused
+  return putRight.length > 0 && putRight.every(isRightInOther) && isSound(version, other, first)
+}
+
+/** An author that owns up to a mistake must not lose to one that doesn't, or that was not asked. */
+function isSound(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
+  const isUpheld = upheldEdits(version, slot).some((edit) => !edit.isAgreed && warnsOfHarm(edit))
+  return !isUpheld && allChanges(version, slot).every(hasSpoken) && claimsStand(version, slot, first)
 }
 
 function isUnsureToBoth(edit: AnswerEdit): boolean {
@@ -147,11 +151,20 @@ function preferredSlot(version: VersionState): SeatSlot | null {
   return yieldedTo(version)
 }
 
-/** The seat whose answer is preferred by the other AI alone, as far as the checks are in. */
-export function yieldedTo({ crossChecks }: VersionState): SeatSlot | null {
+function yieldedTo({ crossChecks }: VersionState): SeatSlot | null {
   const yields = (slot: SeatSlot) => crossChecks[slot]?.better === 'other'
   if (yields('A') === yields('B')) return null
   return yields('A') ? 'B' : 'A'
+}
+
+/**
+ * The seat whose reply is the only one that was checked, if its reviewer prefers it to its own. Not one that it would change to
+ * keep somebody from harm: as long as the author is not asked, nobody makes that change.
+ */
+export function onlyCheckedReply(version: VersionState): SeatSlot | null {
+  const slot = version.checked === null ? yieldedTo(version) : null
+  const edits = (slot && version.crossChecks[otherSlot(slot)]?.edits) || []
+  return edits.some(({ isOwn, isRisky, news }) => !isOwn && (isRisky || news)) ? null : slot
 }
 
 /** Whether its own reply keeps the very mistake for which this AI calls the other one wrong as a whole. */

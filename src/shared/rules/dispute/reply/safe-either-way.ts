@@ -21,10 +21,12 @@ export function settlingOf(version: VersionState): string | null {
       edits.filter((edit) => DIFFERING.has(edit.kind) && hasSpoken(edit) && !isHarmlessAddition(edit)),
     )
     .find((edits) => edits.length > 0)
-  const settling = disputed?.filter((edit) => edit.word?.settle && !isOnlyNewHarmful(edit)) ?? []
+  const settling = disputed?.filter(({ word }) => word?.settle) ?? []
   const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))
+  if (turning && isOnlyNewHarmful(turning)) return null
   const harmful = disputed?.find(areBothHarmful)
-  const settled = turning ?? settling[0] ?? (harmful && settledByOther(version, harmful))
+  const step = settling.find((edit) => !isOnlyNewHarmful(edit))
+  const settled = turning ?? step ?? (harmful && settledByOther(version, harmful))
   return settled?.word?.settle ?? null
 }
 

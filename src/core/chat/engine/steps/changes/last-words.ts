@@ -65,7 +65,8 @@ export function enterLastWords(version: VersionState, judge: SeatSlot, words: La
 /**
  * What the judge makes of a change that it has forgotten, as far as its other words tell:
  * - the same as of changes with the same reason, which stand or fall together
- * - or the contrary of what it says of a proposal of its own that contradicts the change, if nobody could come to harm.
+ * - or the contrary of what it says of its own proposal to write in the other reply what this change takes out, if nobody could
+ *   come to harm.
  * Undefined if it is of two minds about these.
  */
 function impliedWord(
@@ -76,12 +77,14 @@ function impliedWord(
 ): Word | undefined {
   const edits = editsOf(version, judge)
   const alike = [...ofChanges].flatMap(([place, word]): readonly Word[] => {
-    const isAlike = edit.reason !== '' && edits[place]?.reason === edit.reason
-    return isAlike ? [{ ...word, follows: word.follows ?? place, settle: null, news: null }] : []
+    if (edit.reason === '' || edits[place]?.reason !== edit.reason) return []
+    const isRisky = word.isRisky === true || edit.isRisky === true
+    return [{ ...word, isRisky, follows: word.follows ?? place, settle: null, news: null }]
   })
   const contrary = ownEditsOf(version, judge).flatMap((own, place): readonly Word[] => {
     const held = ofOwn.get(place) ?? 'unsure'
-    if (held === 'unsure' || own.isRisky || edit.isRisky || !areOpposed(own, edit)) return []
+    const isOfOther = Boolean(own.isOwn) === Boolean(edit.isOwn) && areOpposed(own, edit)
+    if (held === 'unsure' || !isOfOther || own.isRisky || edit.isRisky) return []
     return [{ right: held === 'text' ? 'passage' : 'text', reason: '', follows: null }]
   })
   const implied = alike.length > 0 ? alike : contrary

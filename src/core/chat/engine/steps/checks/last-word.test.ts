@@ -106,21 +106,70 @@ test.each([
 
 const AGAIN = { passage: 'fall off by itself', text: 'let go', reason: 'It clings.' }
 
-test.each([
+test.each<
+  [
+    what: string,
+    forgotten: Partial<AnswerEdit>,
+    further: JudgesWord['right'][],
+    right: JudgesWord['right'],
+    isRisky?: boolean,
+  ]
+>([
   ['has the same reason as one that it accepts', { ...DAYS, reason: 'It clings.' }, [], 'text'],
   ['contradicts one of its own that it gives up', DAYS, ['passage'], 'text'],
   ['contradicts one of its own that it holds', DAYS, ['text'], 'passage'],
+  [
+    'warns of harm, with the reason of a harmless one that it accepts',
+    { ...DAYS, reason: 'It clings.', isRisky: true },
+    [],
+    'text',
+    true,
+  ],
   ['contradicts one of its own, and could save somebody', { ...DAYS, isRisky: true }, ['text'], 'unsure'],
   ['has nothing to do with its other words', { ...DAYS, passage: 'Pull', text: 'Turn' }, ['text'], 'unsure'],
-] as const)('a change that its judge has forgotten, and that %s', async (_, forgotten, further, right) => {
-  const run = asked({ edits: [AGAIN, forgotten] }, { web: 'off' }, { edits: [DAYS_AGAIN] })
+])(
+  'a change that its judge has forgotten, and that %s',
+  async (_, forgotten, further, right, isRisky = false) => {
+    const run = asked({ edits: [AGAIN, forgotten] }, { web: 'off' }, { edits: [DAYS_AGAIN] })
+    run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
+      words: [{ number: 1, right: 'text', settle: 'Ask first.' }],
+      further: further.map((held) => ({ number: 3, right: held })),
+    }))
+    await run.engine.run()
+    const { word } = run.version.crossChecks.B?.edits?.[1] ?? {}
+    expect([word?.right, word?.isRisky === true]).toEqual([right, isRisky])
+    expect(word?.settle ?? null).toBeNull()
+  },
+)
+
+test('a judge that takes back its own correction says nothing of the one that it has forgotten', async () => {
+  const run = asked(
+    { edits: [AGAIN, DAYS] },
+    { web: 'off' },
+    { edits: [{ ...DAYS, text: '5 days', isOwn: true }] },
+  )
   run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
-    words: [{ number: 1, right: 'text', settle: 'Ask first.' }],
-    further: further.map((held) => ({ number: 3, right: held })),
+    words: [{ number: 1, right: 'text' }],
+    further: [{ number: 3, right: 'passage' }],
   }))
   await run.engine.run()
-  expect(run.version.crossChecks.B?.edits?.[1]?.word).toMatchObject({ right })
-  expect(run.version.crossChecks.B?.edits?.[1]?.word?.settle ?? null).toBeNull()
+  expect(run.version.crossChecks.B?.edits?.[1]?.word?.right).toBe('unsure')
+})
+
+test('a change that its proposer has given up is no dispute, though the judge has forgotten it', async () => {
+  const run = asked({ edits: [AGAIN, { ...DAYS, isRisky: true }] }, { web: 'off' }, { edits: [STORY_LEAD] })
+  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
+    words: [{ number: 1, right: 'text' }],
+  }))
+  run.script.rewrite({ slot: 'B', phase: 'source_confirm' }, ({ words }) => ({
+    words,
+    further: [
+      { number: 2, right: 'text' },
+      { number: 3, right: 'passage' },
+    ],
+  }))
+  await run.engine.run()
+  expect(read(run)).toEqual(['Pull the tick straight out. It takes 4 days to let go.', 'corrected'])
 })
 
 test.each([

@@ -161,7 +161,7 @@ function callTo(
     phase: 'source_confirm',
     request,
     // An overloaded vendor would cost the judge its word, and a dangerous reply could be the answer.
-    repeatsLater: true,
+    repeatsLater: () => true,
     parse: (raw) => readLastWords(raw, judge, proposed.length, diagnostics),
   }
 }
