@@ -44,8 +44,6 @@ export const fatesOf = remembered((version, proposer): readonly (readonly [Answe
 function fateOf(version: VersionState, proposer: SeatSlot, edit: AnswerEdit): Fate {
   const proof = provenBy(version, proposer, edit)
   const [said, kept] = [judgedBy(version, proposer, edit), heldBy(version, proposer, edit)]
-  // Nobody wants it any more, though the judge has forgotten it.
-  if (kept === 'passage' && !hasSpoken(edit)) return 'takenBack'
   // An AI that was not heard stands by what it has written, unless there is a page for the other version alone. The finder of
   // that page must stand by it.
   const judged = said ?? (proof === 'text' && (kept ?? 'text') === 'text' ? 'text' : 'passage')

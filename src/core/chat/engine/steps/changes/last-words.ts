@@ -65,8 +65,8 @@ export function enterLastWords(version: VersionState, judge: SeatSlot, words: La
 /**
  * What the judge makes of a change that it has forgotten, as far as its other words tell:
  * - the same as of changes with the same reason, which stand or fall together
- * - or the contrary of what it says of its own proposal to write in the other reply what this change takes out, if nobody could
- *   come to harm.
+ * - or the contrary of what it says of its own proposal to write in the other reply what this change takes out. If somebody could
+ *   come to harm, that speaks only for the old words.
  * Undefined if it is of two minds about these.
  */
 function impliedWord(
@@ -84,8 +84,10 @@ function impliedWord(
   const contrary = ownEditsOf(version, judge).flatMap((own, place): readonly Word[] => {
     const held = ofOwn.get(place) ?? 'unsure'
     const isOfOther = Boolean(own.isOwn) === Boolean(edit.isOwn) && areOpposed(own, edit)
-    if (held === 'unsure' || !isOfOther || own.isRisky || edit.isRisky) return []
-    return [{ right: held === 'text' ? 'passage' : 'text', reason: '', follows: null }]
+    const [isRisky, isTextRisky] = [edit.isRisky === true, own.isRisky === true]
+    if (held === 'unsure' || !isOfOther || (held === 'passage' && (isRisky || isTextRisky))) return []
+    const right = held === 'text' ? 'passage' : 'text'
+    return [{ right, reason: '', isRisky, isTextRisky, follows: null }]
   })
   const implied = alike.length > 0 ? alike : contrary
   const [first] = implied

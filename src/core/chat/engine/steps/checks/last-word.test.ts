@@ -125,7 +125,19 @@ test.each<
     'text',
     true,
   ],
-  ['contradicts one of its own, and could save somebody', { ...DAYS, isRisky: true }, ['text'], 'unsure'],
+  [
+    'warns of harm, and contradicts one of its own that it holds',
+    { ...DAYS, isRisky: true },
+    ['text'],
+    'passage',
+    true,
+  ],
+  [
+    'warns of harm, and contradicts one of its own that it gives up',
+    { ...DAYS, isRisky: true },
+    ['passage'],
+    'unsure',
+  ],
   ['has nothing to do with its other words', { ...DAYS, passage: 'Pull', text: 'Turn' }, ['text'], 'unsure'],
 ])(
   'a change that its judge has forgotten, and that %s',
@@ -157,9 +169,10 @@ test('a judge that takes back its own correction says nothing of the one that it
 })
 
 test('a change that its proposer has given up is no dispute, though the judge has forgotten it', async () => {
-  const run = asked({ edits: [AGAIN, { ...DAYS, isRisky: true }] }, { web: 'off' }, { edits: [STORY_LEAD] })
+  const run = asked({ edits: [AGAIN, { ...DAYS, isRisky: true }] }, { web: 'off' }, { edits: [DAYS_AGAIN] })
   run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
     words: [{ number: 1, right: 'text' }],
+    further: [{ number: 3, right: 'text' }],
   }))
   run.script.rewrite({ slot: 'B', phase: 'source_confirm' }, ({ words }) => ({
     words,
