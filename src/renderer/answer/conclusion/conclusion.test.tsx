@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ComponentProps } from 'react'
 import { afterEach, expect, it } from 'vitest'
 import { citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
@@ -82,6 +83,21 @@ it('draws the table of a correction, and gives of a refuted answer only the firs
 
   const baseless = { A: { ...check('unsupported'), slot: 'A' as const }, B: check('unsupported') }
   expect(show(quick, { initial, conclusionChecks: baseless }).texts('.note td')).toEqual(['4 %', '1,584'])
+})
+
+it('says of an answer that its author has given up that this was so at first', async () => {
+  const run = correctedQuestion(
+    {
+      says: 'Yes, go now.',
+      calls: { 'B.conclusion.v1': 'incorrect' },
+      edits: [{ passage: 'No, stay', text: 'Yes, go now' }],
+    },
+    { says: 'No, stay.' },
+  )
+  await run.engine.run()
+  expect(show(run.view()).texts('.notice')).toEqual([
+    `At first, ${nameOf('B')} answered “No, stay”${nameOf('A')} says this is wrong: So it is.`,
+  ])
 })
 
 it('leaves by-line and decision to the deep layout', () => {

@@ -217,6 +217,7 @@ export const ANSWER_TEXTS = {
       '{{reviewer}} 原本会在 {{author}} 的初稿里改动什么',
     ],
     rejected: ['{{seat}} answered “{{text}}”', '{{seat}} 的回答是「{{text}}」'],
+    rejectedAtFirst: ['At first, {{seat}} answered “{{text}}”', '{{seat}} 起初的回答是「{{text}}」'],
     notOpened: [
       'Web access is off for this whole conversation, so the {{n, plural(one: page; many: pages)}} you named {{n, plural(one: was; many: were)}} not opened.',
       '这个对话全程不联网，所以没有打开你给出的网页。',
