@@ -12,6 +12,7 @@ import {
   hasSpoken,
   IN_TEXT,
   isBesideText,
+  isHarmlessAddition,
   isIdle,
   isInBeginning,
   judgedSoFar,
@@ -127,9 +128,13 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     point.kind === 'change' && isBesideText(point) && point.edit.isOwn !== true
   const n = open.length || points.filter(isUnplaced).length
   if (n > 0) {
-    // Where the other check is missing, the author was not asked, so its silence tells nothing.
-    const isHeard =
-      version.checked === null || open.some((point) => point.kind !== 'change' || hasSpoken(point.edit))
+    // Where the other check is missing, the author was not asked, so its silence tells nothing. But nobody contradicts it who
+    // only adds something.
+    const isHeard = open.some(
+      (point) =>
+        point.kind !== 'change' ||
+        (version.checked === null ? !isHarmlessAddition(point.edit) : hasSpoken(point.edit)),
+    )
     // `point.slot` stands by the old words. Where the reply's author would correct itself, that is the other seat.
     const isByBoth = open.some((point) => isWordedByBoth(point) || point.slot !== slot)
     const isOnBeginning = (point: Point) =>

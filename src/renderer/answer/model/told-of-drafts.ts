@@ -29,9 +29,13 @@ export function firstDraftSlot(version: VersionState): SeatSlot | undefined {
   return isCut ? readFrom : firstInSight(version)
 }
 
-/** Whether a second draft has taken the place of the first, as it can in a deep question until the answer is made of both. */
+/**
+ * Whether a second draft has taken the place of the first: in a deep question until the answer is made of both, in a quick one
+ * where the check of the first never came.
+ */
 export function hadSecondDraft(view: QuestionView, version: VersionState): boolean {
-  const { snapshot, checked } = version
+  const { chosen, snapshot, checked } = version
+  if (chosen !== undefined) return chosen !== firstDraftSlot(version)
   const isDecided = checked !== null && !isBeingDecided(view, version)
   return snapshot.tier === 'deep' && isDecided && draftOf(view, version)?.slot !== firstDraftSlot(version)
 }

@@ -453,6 +453,34 @@ it.each([
   },
 )
 
+it('whoever followed the first draft keeps its warning after a stop and while the question goes on', async () => {
+  const news = 'Call a doctor in the morning.'
+  const run = correctedQuestion(
+    {
+      says: 'Go back to bed.',
+      better: 'other',
+      edits: [{ passage: 'Keep the bat', text: 'Keep the bat in a box' }],
+      ownEdits: [{ passage: 'Go back to bed', text: 'Call a doctor', news }],
+    },
+    { says: 'Call a doctor tomorrow. Keep the bat.' },
+    { questionId: randomUUID(), web: 'off' },
+  )
+  run.script.hold({ slot: 'B', phase: 'cross_check' })
+  const checks = run.script.hold({ slot: 'A', phase: 'cross_check' })
+  await run.start()
+  const reply = replyOf(run)
+  expect(reply(true)).toContain('Go back to bed.')
+  checks.open()
+  await run.pass(0)
+  await stop(run)
+  expect(reply(false)).toMatch(new RegExp(`${news}.*Call a doctor tomorrow\\.`))
+  // It only adds something, and contradicts nothing.
+  expect(reply(false)).toContain('Claude would change 1 point')
+  void run.engine.continueCheck()
+  await run.pass(0)
+  expect(reply(true)).toMatch(new RegExp(`${news}.*Call a doctor tomorrow\\.`))
+})
+
 it('whoever has read the only checked draft hears what was wrong in it, and so does the next prompt', async () => {
   const news = 'If you have waited, call a doctor now.'
   const wait = { passage: 'Wait until morning', text: 'Call a doctor now', isRisky: true, news }
