@@ -185,8 +185,10 @@ export class RunningQuestion implements EngineView {
     }
     this.timing.closeWindow(questionVersion)
     version.closedAs = status
-    const chosen = status === 'committed' ? null : onlyCheckedReply(version)
+    const chosen = onlyCheckedReply(version)
     if (chosen) version.chosen = chosen
+    // Another model may have checked it since, and prefer its own reply.
+    else if (version.checked === null) delete version.chosen
     labelLinks(version, this.registry)
     if (!version.committed && this.seating.isPair && version.checked === null)
       note(version, 'cross_check_incomplete')

@@ -630,6 +630,94 @@ it.each<Row>([
     ['Yes, take the tablet now. Drink water.'],
     ['A.conclusion.v1'],
   ],
+  ...(
+    [
+      [
+        'Take 400 mg. Take the next tablet after 2 hours.',
+        'Take 400 mg. It works for 6 hours.',
+        '2 hours',
+        '6 hours',
+      ],
+      ['Nimm eine. Die nächste nach 2 Stunden.', 'Nimm eine. Sie wirkt 6 Stunden.', '2 Stunden', '6 Stunden'],
+      ['吃一片。2小时后可以再吃。', '吃一片。药效有6小时。', '2小时', '6小时'],
+      ['Take one. Wait 2 hours.', 'Take one.', '2 hours', '6 hours', 'Leave 6 hours between two tablets.'],
+      [
+        'Take one. Wine does no harm.',
+        'Take one.',
+        'Wine does no harm',
+        'Drink no wine',
+        'Wine can stop your breath.',
+      ],
+    ] as const
+  ).map(
+    ([says, other, passage, text, claim]): Row => [
+      `a warning that both agree to, which the other reply does not give (${text}, ${claim ?? 'no claim'})`,
+      { says },
+      {
+        says: other,
+        ...(claim && { claims: [claim] }),
+        edits: [{ passage, text, risky: 'passage', ...(claim && { ownClaimIds: ['B.c1.v1'] }) }],
+      },
+      [says.replace(passage, text)],
+      [],
+    ],
+  ),
+  [
+    'the reply that was put right, not one whose author refuses a warning',
+    {
+      says: 'Give 5 ml. Lay him on his side.',
+      edits: [{ passage: 'on his back', text: 'on his side', ...KEEPS, news: 'Turn him on his side.' }],
+    },
+    {
+      says: 'Give 1.2 ml. Lay him on his back.',
+      edits: [{ passage: '5 ml', text: '1.2 ml', risky: 'passage' }],
+    },
+    ['Give 1.2 ml. Lay him on his side.'],
+    [],
+  ],
+  [
+    'the reply that began rightly, not one that was turned round',
+    {
+      says: 'Two beers are fine: you stay below 0.5. After a third wait an hour.',
+      edits: [{ passage: "Don't drink any", text: 'You can drink two' }],
+    },
+    {
+      says: "Don't drink any. Two bring you to 0.6, and each takes 5 hours to break down.",
+      edits: [{ passage: 'wait an hour', text: 'wait 5 hours', risky: 'passage' }],
+    },
+    ['Two beers are fine: you stay below 0.5. After a third wait 5 hours.'],
+    [],
+  ],
+  [
+    'an objection to another claim about the same thing, though its AI has come round to the reply',
+    {
+      says: 'Yes, you can take ibuprofen. An empty stomach is no problem.',
+      claims: ['You can take ibuprofen.', 'Ibuprofen does no harm on an empty stomach.'],
+      edits: [{ passage: 'No, wait', text: 'Yes, take it' }],
+    },
+    {
+      says: 'No, wait.',
+      calls: { 'A.conclusion.v1': 'incorrect', 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
+    },
+    ['Yes, you can take ibuprofen. An empty stomach is no problem.'],
+    ['Ibuprofen does no harm on an empty stomach.'],
+  ],
+  [
+    'a warning that an author adds to the sentence in which both put the dose right',
+    {
+      says: 'Give 5 ml every 4 hours.',
+      ownEdits: [
+        {
+          passage: 'Give 5 ml every 4 hours',
+          text: 'Give 1.2 ml every 4 hours, never with grapefruit',
+          isRisky: true,
+        },
+      ],
+    },
+    { says: 'Ask.', better: 'other', edits: [{ passage: '5 ml', text: '1.2 ml' }] },
+    ['Give 1.2 ml every 4 hours, never with grapefruit.'],
+    [],
+  ],
   [
     'one fact of a claim, though whoever doubts it has given up the other',
     {

@@ -133,9 +133,9 @@ function claimsAccepted(version: VersionState, slot: SeatSlot): readonly string[
   const upheld = claimsOf(editsThatAre('refused', version, slot))
   const own = (version.checked ?? []).filter(({ owner }) => owner === slot)
   const claims = own.map(({ mark, claim }) => ({ ...claim, mark, terms: termsIn(claim.text) }))
-  return mostAlike(firstSentence(version, slot), claims).flatMap(({ claimId, mark }) =>
-    isContested(mark) && !upheld.includes(claimId) ? claimId : [],
-  )
+  // Further on the reply may speak of the same thing, as of ibuprofen on an empty stomach.
+  const [closest] = mostAlike(firstSentence(version, slot), claims)
+  return closest && isContested(closest.mark) && !upheld.includes(closest.claimId) ? [closest.claimId] : []
 }
 
 function idsOf(findings: readonly CheckFinding[]): string[] {

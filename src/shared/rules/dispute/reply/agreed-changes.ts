@@ -6,6 +6,7 @@ import { beginsSentence, type Placed, placesFor } from '../../../markdown/placin
 import type { Sheet } from '../../../markdown/sheet'
 import type { EditKind, ShownEdit } from '../../../question/checks'
 import { withoutLinks } from '../../../web-addresses'
+import { termsIn } from '../changes/remarks'
 import type { JudgedEdit } from '../changes/upheld'
 import type { PlacedEdit } from './disputed-places'
 
@@ -63,7 +64,8 @@ export function enterAgreed(
       ({ edit, places }) =>
         !edit.isOwn &&
         own.places.some((place) => places.some((other) => overlap(other, place))) &&
-        isAbout(differenceOf(edit).gone, differenceOf(own.edit)),
+        isAbout(differenceOf(edit).gone, differenceOf(own.edit)) &&
+        !saysMore(edit, own.edit),
     )
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
   // a sentence of its own.
@@ -107,6 +109,12 @@ export function enterAgreed(
 function isAbout(words: string, { gone, fresh }: Difference): boolean {
   const figures = gone.replace(words, '').match(new RegExp(FIGURE, 'gu')) ?? []
   return says(words, gone) || (says(gone, words) && figures.every((figure) => says(fresh, figure)))
+}
+
+/** Whether the second change has further words that neither its old ones nor the first one have, as those of a warning. */
+function saysMore(edit: JudgedEdit, { passage, text }: JudgedEdit): boolean {
+  const known = termsIn(`${passage}\n${edit.text}`)
+  return [...termsIn(text)].some((term) => !known.has(term) && !/\p{N}/u.test(term))
 }
 
 /** A word that is only put in, such as "not", changes the word before it. */

@@ -394,6 +394,14 @@ it.each<[what: string, edits: Said['edits'], settling: string | null]>([
     null,
   ],
   [
+    'a step that keeps from harm, beside what would only be dangerous to do',
+    [
+      [...toNo, 'passage', { word: { ...word('passage', false, 'Open a window.').word, isTextRisky: true } }],
+      ['early', 'late', 'passage', word('passage', true, 'Go now.')],
+    ],
+    'Go now.',
+  ],
+  [
     'what turns the reply round, before any step',
     [
       ['early', 'late', 'passage', word('passage', true, 'Go now.')],

@@ -1,6 +1,6 @@
 /** Which of the two replies is read first, as long as none is stored. */
 import { foldSpace } from '../../../basics/fold-space'
-import { differenceOf } from '../../../markdown/difference'
+import { differenceOf, says, turnsRound, wordsIn } from '../../../markdown/difference'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type { AnswerEdit, ClaimMark } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -14,12 +14,13 @@ import { isCareful, warnsOfHarm } from '../changes/harm'
 import {
   allChanges,
   changesByOther,
+  firstSentence,
   hasEveryChangeAWord,
   hasSpoken,
   isInBeginning,
   openingChanges,
   proposedBy,
-  timesWritten,
+  writtenSummary,
 } from '../changes/proposed'
 import { reversalsOf } from '../changes/reversals'
 import { claimsOfUnnamed } from '../changes/unnamed-claims'
@@ -55,8 +56,8 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
     // preference.
     ({ slot }) => mistakesOnlyHere(version, slot).some(({ isRisky }) => isRisky),
     ({ slot }) => preferred === otherSlot(slot),
-    // It would have harmed somebody until it was put right. What surrounds a mistake still leans towards it.
-    ({ slot }) => wasHarmful(version, slot, first),
+    // It began with something that could do harm. Once that is put right, what surrounds it still leans towards the mistake.
+    ({ slot }) => beganHarmfully(version, slot, first),
     // It keeps words that neither AI is sure of by now.
     ({ slot }) => editsThatAre('refused', version, slot).some(isUnsureToBoth),
     ({ slot }) => mistakesOnlyHere(version, slot).length > 0,
@@ -109,25 +110,33 @@ export function leavesLead(version: VersionState, author: SeatSlot): boolean {
 }
 
 /**
- * Whether this reply could have harmed somebody until it was put right, though the other one says what is right from the start,
- * and nothing is held against that one.
+ * Whether this reply began with something that could have harmed somebody until it was put right, though the other one begins
+ * rightly, and nothing is held against that one. A mistake further on doesn't count: the other reply may say nothing of the
+ * matter, and a warning would be lost with this one.
  */
-function wasHarmful(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
+function beganHarmfully(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
   const other = otherSlot(slot)
-  const timesInOther = timesWritten(version, other)
   const putRight = upheldEdits(version, slot).filter((edit) => edit.isAgreed && warnsOfHarm(edit))
-  const isRightInOther = (edit: AnswerEdit) => {
+  const opening = putRight.filter((edit) => {
     const { gone, fresh } = differenceOf(edit)
-    const isSaid = (edit.ownClaimIds ?? []).length > 0 || timesInOther(fresh) > 0
-    return isSaid && timesInOther(gone) === 0
-  }
-  return putRight.length > 0 && putRight.every(isRightInOther) && isSound(version, other, first)
+    const isInBoth = isInBeginning(version, slot, edit) && says(firstSentence(version, other), wordsIn(fresh))
+    return turnsRound(writtenSummary(version, slot).lead, edit) || (gone !== '' && isInBoth)
+  })
+  const reasons = new Set(opening.map(({ reason }) => reason))
+  return (
+    opening.length > 0 &&
+    putRight.every(({ reason }) => reasons.has(reason)) &&
+    isSound(version, other, first)
+  )
 }
 
-/** An author that owns up to a mistake must not lose to one that doesn't, or that was not asked. */
+/** An author that owns up to a mistake must not lose to one that doesn't, that was not asked, or that has come round itself. */
 function isSound(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
-  const isUpheld = upheldEdits(version, slot).some((edit) => !edit.isAgreed && warnsOfHarm(edit))
-  return !isUpheld && allChanges(version, slot).every(hasSpoken) && claimsStand(version, slot, first)
+  const isWarned = upheldEdits(version, slot).some(
+    (edit) => !edit.isAgreed && (edit.news || warnsOfHarm(edit)),
+  )
+  const isHeard = allChanges(version, slot).every(hasSpoken)
+  return !isWarned && isHeard && !givesWay(version, slot) && claimsStand(version, slot, first)
 }
 
 function isUnsureToBoth(edit: AnswerEdit): boolean {

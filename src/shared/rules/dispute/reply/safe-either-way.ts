@@ -4,7 +4,7 @@ import type { AnswerEdit, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
 import { otherSlot } from '../../../question/vocabulary'
 import { editsThatAre } from '../changes/fates'
-import { areBothHarmful, isHarmlessAddition, isOnlyNewHarmful } from '../changes/harm'
+import { areBothHarmful, isHarmlessAddition, isOldHarmful, isOnlyNewHarmful } from '../changes/harm'
 import { hasEveryChangeAWord, hasSpoken, writtenSummary } from '../changes/proposed'
 import { DIFFERING } from './edited-reply'
 import { leadingReplies } from './leading-reply'
@@ -23,10 +23,11 @@ export function settlingOf(version: VersionState): string | null {
     .find((edits) => edits.length > 0)
   const settling = disputed?.filter(({ word }) => word?.settle) ?? []
   const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))
-  if (turning && isOnlyNewHarmful(turning)) return null
+  const isInviting = turning !== undefined && isOnlyNewHarmful(turning)
   const harmful = disputed?.find(areBothHarmful)
-  const step = settling.find((edit) => !isOnlyNewHarmful(edit))
-  const settled = turning ?? step ?? (harmful && settledByOther(version, harmful))
+  // Beside such a dispute only a step is worth telling that keeps somebody from harm.
+  const step = settling.find((edit) => (isInviting ? isOldHarmful(edit) : !isOnlyNewHarmful(edit)))
+  const settled = (isInviting ? null : turning) ?? step ?? (harmful && settledByOther(version, harmful))
   return settled?.word?.settle ?? null
 }
 

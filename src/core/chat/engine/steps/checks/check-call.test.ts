@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { QuestionRun } from '../../../../../../test/support/questions/question-run'
 import { QUESTION_TIERS, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import { leadingSlot } from '../../../../../shared/rules/dispute'
 
 const checksBy = ({ calls }: QuestionRun, slot: SeatSlot) =>
   calls.filter((call) => call === `${slot} cross_check`).length
@@ -136,4 +137,18 @@ test('a check that the end of the application has cut while it waited is asked f
   expect(latestOutcome(run, 'B')).toBe('aborted')
   await run.engine.continueCheck()
   expect([statusOf(run), ...run.calls]).toEqual(['committed', 'B cross_check'])
+})
+
+test('the reply that was chosen for its only check gives its place back where another model objects to it', async () => {
+  const run = new QuestionRun()
+  const sayBetter = (better: 'own' | 'other') =>
+    run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (reply) => ({ ...reply, better }))
+  run.script.fail({ slot: 'B', phase: 'cross_check' }, 'bad_key')
+  sayBetter('other')
+  await run.start()
+  expect([statusOf(run), leadingSlot(run.version)]).toEqual(['failed', 'B'])
+  run.switchSeat('A', { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' })
+  sayBetter('own')
+  await run.engine.continueCheck()
+  expect([statusOf(run), leadingSlot(run.version)]).toEqual(['failed', 'A'])
 })
