@@ -49,7 +49,7 @@ export function useSend({ view, drafts, draft, actions }: Sender) {
     const message = { text, ...attachments.payload() }
     const read = draft.begunOn.getState()
     const begunOn = read?.version === view?.snapshot.questionVersion ? read?.slot : undefined
-    // Else the list would lack the new question. By the reply the user may be searching again.
+    // Else the list would lack the new question. Once the reply is there, the user may be searching again.
     if (questionId === undefined) useListSearch.setState('')
     const reply = await (questionId === undefined
       ? invoke('chat.ask', { ...message, tier: drafts.tier.getState(), language })

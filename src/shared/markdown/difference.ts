@@ -66,7 +66,7 @@ export function timesIn(text: string): (words: string) => number {
   return (words) => placesOf(asTyped(words.toLowerCase()), letters).length
 }
 
-/** Whether both make the same change. One of them may have lost its marks, as all that are read have. */
+/** Whether both make the same change. Markdown doesn't count, since a change that is read has lost its own. */
 export function areSame(one: Change, other: Change): boolean {
   return wordsIn(one.passage) === wordsIn(other.passage) && wordsIn(one.text) === wordsIn(other.text)
 }

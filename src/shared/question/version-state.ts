@@ -150,7 +150,7 @@ export type VersionState = {
   summaryStreams?: Partial<Record<SeatSlot, StreamedSummary>>
   /** The seat whose draft the user had read when they wrote on, before the answer was finished or right after that. */
   readFrom?: SeatSlot
-  /** The seat whose draft is read in place of the first one: only this one could be checked, and its reviewer prefers it. */
+  /** The seat whose draft is read because it alone was checked, and its reviewer prefers it to its own. */
   chosen?: SeatSlot
   auto?: AutoState
   /** A quick answer as the organiser laid it out, until the judges have spoken. */

@@ -5,9 +5,9 @@ import type { QuestionTier } from '../../../shared/question/vocabulary'
 
 export const ORGANIZER_SHARES: OrganizerShares = Object.freeze({ first: 0.5, retry: 0.2 })
 export const ORGANIZER_MIN_ATTEMPT_MS = 60_000
-/** So long a call waits that repeats later: a vendor may be overloaded for some seconds. */
+/** How long a failed call waits before it is repeated: its vendor may be overloaded for some seconds. */
 export const REPEAT_AFTER_MS = 10_000
-/** A call that is made again with less time would be paid for and then cut. */
+/** The least time for a repeated call. With less it would be paid for and then cut. */
 export const REPEATED_CALL_MIN_MS = 30_000
 
 export const TIER_HARD_CAP_MS: Readonly<Record<QuestionTier, number>> = Object.freeze({

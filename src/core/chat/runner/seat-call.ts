@@ -45,7 +45,7 @@ export function failureCauseOf(detail: string): SeatFailureCause {
 
 export class SeatCall<Value> {
   readonly row: LiveRow
-  /** Whether the call has failed in a way that asks for another one like it. It then runs until `endFailed`. */
+  /** Whether the call has failed in a way that asks for another one. It then counts as running until `endFailed`. */
   isToRepeat = false
   #failure = ''
   readonly #controller = new AbortController()

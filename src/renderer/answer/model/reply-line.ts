@@ -143,6 +143,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     const key = isByBoth ? 'bothDiffer' : isUnsure ? 'doubts' : isHeard ? 'differs' : 'proposes'
     const text = t(`chat.reply.${key}`, { owner, reviewer, n })
     // The text of an answer is made of what both AIs say. A draft that was left as it is tells nothing of the objection.
+    // Nobody is sent to an opposite reply that could do harm.
     const isTold = open.some((point) => point.kind !== 'rival' || !point.couldHarm)
     const isRefuted = isLeftAsDraft(version) && key === 'differs' && isTold
     return { text, warn: true, ...(isRefuted && { above: t('chat.reply.above.differs', { reviewer, n }) }) }
@@ -152,7 +153,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   if (mayChange) return { text: t('chat.reply.draft', { owner }), warn: false }
   const settled = settledClaims(version)
   // Where the other check is missing, the one of this reply counts all the same.
-  const { checked } = version.checked === null ? (judgedSoFar(version, slot) ?? version) : version
+  const checked = version.checked ?? judgedSoFar(version, slot)?.checked
   // What the author takes for granted about the user, the other seat cannot know either.
   const isPartly = checked?.some(({ owner: by, mark, claim: { claimId, essential, kind } }) => {
     const isUnjudged =

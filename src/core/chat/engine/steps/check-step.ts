@@ -94,8 +94,8 @@ function withoutCheck(version: VersionState, reviewers: readonly SeatSlot[]): Se
 }
 
 /**
- * Whether the seat is not asked for its check once more in this window:
- * - It has declined, and would decline again. It is asked again only when the user continues a stopped question.
+ * Whether the seat's check is given up for this window, for one of two reasons:
+ * - The seat has declined, and would decline again. It is asked again only when the user continues a stopped question.
  * - Its call has failed, and another one would hardly end in time.
  */
 function isGivenUp(engine: EngineView, version: VersionState, slot: SeatSlot): boolean {

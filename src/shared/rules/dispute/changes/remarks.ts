@@ -38,7 +38,7 @@ export function touchesOn(remark: string, edit: Change): boolean {
   return tellingOf([...termsIn(differenceOf(edit).fresh)]).some((term) => said.has(term))
 }
 
-/** Those that have most of the text's telling words, with these words; none if no word is in any. */
+/** Those that share most of the text's telling words, each with the words that it shares. None if no word is shared. */
 export function mostAlike<Each extends { readonly terms: ReadonlySet<string> }>(
   text: string,
   among: readonly Each[],

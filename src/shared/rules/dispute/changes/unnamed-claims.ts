@@ -14,9 +14,11 @@ import { remembered } from './remembered'
  * these claims end with the change, or are told with it.
  *
  * Such a change may be about any claim that no other change names, unless the words that it replaces stand in one. Of several
- * such changes the claim belongs to the one with which it shares most words. A claim that shares none belongs to no change if
- * another sentence of the reply says it, or other figures of the same one: "4 hours" between two tablets does not end with the
- * litres to drink.
+ * such changes the claim belongs to the one with which it shares most words.
+ *
+ * If it shares no word with any, the sentence of the reply that says the claim decides. The claim belongs to no change
+ * - if none changes that sentence
+ * - or if that sentence has a figure of the claim: "4 hours" between two tablets does not end with the litres to drink.
  */
 export function claimsOfUnnamed(
   version: VersionState,
@@ -45,7 +47,7 @@ export function claimsOfUnnamed(
     const [closest] = mostAlike(text, unnamed)
     if (closest) return isAmong(closest) ? claimId : []
     const saying = mostAlike(text, sentencesOf(version, author))
-    // No change replaces a figure that the claim and the sentence share.
+    // No change replaces that figure, or the claim would share it with the change.
     const sharesFigure = saying.some(({ shared }) => shared.some((term) => /\p{N}/u.test(term)))
     if (sharesFigure || (saying.length > 0 && !saying.some(({ sentence }) => isChanged(sentence)))) return []
     // It may belong to any of the changes or, if there are fewer of them than claims, to none.

@@ -193,7 +193,7 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
   const isToldElsewhere =
     isSaidByRefused(version, slot) ||
     (isContested(mark) && claimsLikeWhole(version, slot).some((id) => !settled.has(id)))
-  // Whoever would be harmed by an AI's own advice is not told on which condition that AI accepts the other one's.
+  // If the reviewer's own advice could do harm, nobody is told on which condition it accepts this reply.
   const reviewer = otherSlot(slot)
   const isWarnedOf = !givesWay(version, reviewer) && openingChanges(version, reviewer).some(warnsOfHarm)
   const isSettled = finding && settled.has(finding.targetClaimId)

@@ -125,8 +125,8 @@ function leftBehind(version: VersionState, read: SeatReply, settled: SettledTarg
 }
 
 /**
- * The claims that say how this reply begins, if the other AI had called it wrong as a whole and has come round to it. That AI
- * holds nothing more against them, unless it still upholds a change that names them.
+ * The claim that says how this reply begins, if the other AI had called the reply wrong as a whole and has come round to it.
+ * That AI holds nothing more against the claim, unless it still upholds a change that names it.
  */
 function claimsAccepted(version: VersionState, slot: SeatSlot): readonly string[] {
   if (!isCalledWrong(version, slot) || !givesWay(version, otherSlot(slot))) return []
@@ -273,8 +273,8 @@ function endOfWhole(
   const isWrong = isCalledWrong(version, slot)
   if (isWrong && givesWay(version, slot)) return 'corrected'
   if (isWrong && isAcceptedByOther(version, slot)) return 'kept'
-  // A condition ends with what the AI has taken back at the beginning of the reply, and neither with a detail nor where it has
-  // come round: it may still accept the reply on that condition only.
+  // A condition ends if the other AI has taken back all its changes, one of them at the beginning. It does not end if that AI
+  // has taken back only details, or has come round to the reply: it may still accept it on that condition only.
   const isOnBeginning = changesByOther(version, slot).some((edit) => isInBeginning(version, slot, edit))
   if (!isWrong && isOnBeginning && hasTakenAllBack(version, slot)) return 'kept'
   if (isWrong && otherKeepsItsBeginning(version, slot)) return null

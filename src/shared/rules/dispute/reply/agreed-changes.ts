@@ -111,7 +111,7 @@ function isAbout(words: string, { gone, fresh }: Difference): boolean {
   return says(words, gone) || (says(gone, words) && figures.every((figure) => says(fresh, figure)))
 }
 
-/** Whether the second change has further words that neither its old ones nor the first one have, as those of a warning. */
+/** Whether the second change says more than its old words and the first change do, such as a warning. */
 function saysMore(edit: JudgedEdit, { passage, text }: JudgedEdit): boolean {
   const known = termsIn(`${passage}\n${edit.text}`)
   return [...termsIn(text)].some((term) => !known.has(term) && !/\p{N}/u.test(term))

@@ -130,7 +130,10 @@ function beganHarmfully(version: VersionState, slot: SeatSlot, first: SeatSlot):
   )
 }
 
-/** An author that owns up to a mistake must not lose to one that doesn't, that was not asked, or that has come round itself. */
+/**
+ * Whether this reply may lead in place of one that was put right. An author that owns up to a mistake must not lose to one that
+ * refuses a warning, that was not asked, or that has come round to the other reply.
+ */
 function isSound(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
   const isWarned = upheldEdits(version, slot).some(
     (edit) => !edit.isAgreed && (edit.news || warnsOfHarm(edit)),
@@ -167,8 +170,8 @@ function yieldedTo({ crossChecks }: VersionState): SeatSlot | null {
 }
 
 /**
- * The seat whose reply is the only one that was checked, if its reviewer prefers it to its own. Not one that it would change to
- * keep somebody from harm: as long as the author is not asked, nobody makes that change.
+ * The seat whose reply is the only one that was checked, if its reviewer prefers it to its own. Null if the reviewer would
+ * change it to keep somebody from harm: as long as the author is not asked, nobody makes that change.
  */
 export function onlyCheckedReply(version: VersionState): SeatSlot | null {
   const slot = version.checked === null ? yieldedTo(version) : null

@@ -63,11 +63,12 @@ export function enterLastWords(version: VersionState, judge: SeatSlot, words: La
 }
 
 /**
- * What the judge makes of a change that it has forgotten, as far as its other words tell:
- * - the same as of changes with the same reason, which stand or fall together
- * - or the contrary of what it says of its own proposal to write in the other reply what this change takes out. If somebody could
- *   come to harm, that speaks only for the old words.
- * Undefined if it is of two minds about these.
+ * What the judge makes of a change that it has forgotten, as far as its other words tell.
+ * - It says the same of all changes with the same reason, since they stand or fall together.
+ * - If there is none, its own opposite proposal tells. A judge that still wants "6 days" for "3 days" in the other reply refuses
+ *   "3 days" for "6 days" in its own. One that has given that up accepts the change, unless somebody could come to harm.
+ *
+ * Undefined if these words tell nothing, or contradict each other.
  */
 function impliedWord(
   version: VersionState,
@@ -83,9 +84,9 @@ function impliedWord(
   })
   const contrary = ownEditsOf(version, judge).flatMap((own, place): readonly Word[] => {
     const held = ofOwn.get(place) ?? 'unsure'
-    const isOfOther = Boolean(own.isOwn) === Boolean(edit.isOwn) && areOpposed(own, edit)
+    const isOpposite = Boolean(own.isOwn) === Boolean(edit.isOwn) && areOpposed(own, edit)
     const [isRisky, isTextRisky] = [edit.isRisky === true, own.isRisky === true]
-    if (held === 'unsure' || !isOfOther || (held === 'passage' && (isRisky || isTextRisky))) return []
+    if (held === 'unsure' || !isOpposite || (held === 'passage' && (isRisky || isTextRisky))) return []
     const right = held === 'text' ? 'passage' : 'text'
     return [{ right, reason: '', isRisky, isTextRisky, follows: null }]
   })

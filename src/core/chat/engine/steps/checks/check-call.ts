@@ -48,6 +48,7 @@ export async function checkCall(
     slot: reviewer,
     phase: 'cross_check',
     request,
+    // A reply that has broken off was paid for. The next step asks for it again at once.
     ...(mayWait(engine, version, reviewer) && { repeatsLater: ({ hasCutReply }) => !hasCutReply }),
     parse: (reply, producer, searched) => {
       const found = (address: string) => foundSource(engine, version, request, searched, address)
@@ -62,10 +63,9 @@ export async function checkCall(
 
 /**
  * Whether the check is asked for again after a wait, if its vendor is overloaded.
- * - Only the first call for it is. The next step asks for a missing check once more, so there are three calls at most, each of
- *   up to three requests.
+ * - Only its first call is repeated so. The next step asks for a missing check once more, so there are three calls at most,
+ *   each of up to three requests.
  * - A seat that failed to answer is not waited for: the question fails without its answer.
- * - Nor is one whose reply has broken off: that was paid for, and the next step asks for it at once.
  */
 function mayWait(engine: EngineView, version: VersionState, reviewer: SeatSlot): boolean {
   const hasAnswered = !hasFailedToAnswer(version, engine.runner.callsOf(version), reviewer)
