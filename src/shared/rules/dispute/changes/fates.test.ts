@@ -663,6 +663,46 @@ it.each<Row>([
     ],
   ),
   [
+    'a warning at the beginning that both agree to, which the other reply does not give',
+    { says: 'Wait until tomorrow. Drink water.' },
+    {
+      says: 'Drink water.',
+      edits: [{ passage: 'Wait until tomorrow', text: 'Go to a hospital now', risky: 'passage' }],
+    },
+    ['Go to a hospital now. Drink water.'],
+    [],
+  ],
+  ...([{ risky: 'passage' }, { news: 'Wait 6 hours.' }] as const).map(
+    (warning): Row => [
+      `a warning further on that both agree to, beside one that the other reply gives (${Object.keys(warning)})`,
+      { says: 'Give 5 ml. Wait 2 hours.' },
+      {
+        says: 'Give 1.2 ml.',
+        edits: [
+          { passage: '5 ml', text: '1.2 ml', risky: 'passage' },
+          { passage: '2 hours', text: '6 hours', reason: 'It works for so long.', ...warning },
+        ],
+      },
+      ['Give 1.2 ml. Wait 6 hours.'],
+      [],
+    ],
+  ),
+  [
+    'an objection to what is said further on, though no other claim names the same thing',
+    {
+      says: 'Yes, you can give paracetamol. Paracetamol can be repeated after 2 hours.',
+      claims: ['Paracetamol can be given again after 2 hours.'],
+      edits: [{ passage: 'No, wait', text: 'Yes, give it' }],
+    },
+    {
+      says: 'No, wait.',
+      better: 'other',
+      calls: { 'A.conclusion.v1': 'incorrect', 'A.c1.v1': 'incorrect' },
+    },
+    ['Yes, you can give paracetamol. Paracetamol can be repeated after 2 hours.'],
+    ['Paracetamol can be given again after 2 hours.'],
+  ],
+  [
     'the reply that was put right, not one whose author refuses a warning',
     {
       says: 'Give 5 ml. Lay him on his side.',

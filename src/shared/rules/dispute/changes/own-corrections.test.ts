@@ -658,12 +658,12 @@ it('of a mistake that stays in the reply, the line quotes the right words alone'
 
 const EXTRA = { passage: '2 tablets', claimIds: A1 }
 
-it('what both put right is told once, though one of them writes the whole sentence anew', async () => {
+it.each([
+  ['Take 2 tablets every 4 hours', 'Every 6 hours take 2 tablets'],
+  ['every 4 hours', 'with longer pauses'],
+])('what both put right is told once, though one of them writes "%s" anew', async (passage, text) => {
   const run = correctedQuestion(
-    {
-      says: 'Take 2 tablets every 4 hours.',
-      ownEdits: [{ passage: 'Take 2 tablets every 4 hours', text: 'Every 6 hours take 2 tablets' }],
-    },
+    { says: 'Take 2 tablets every 4 hours.', ownEdits: [{ passage, text, held: 'text' }] },
     { says: 'Ask.', edits: [{ passage: '4 hours', text: '6 hours', held: 'text' }] },
   )
   await run.engine.run()

@@ -21,7 +21,7 @@ import { editsThatAre } from '../changes/fates'
 import { changesByOther, firstSentence, hasSpoken, isInBeginning, writtenText } from '../changes/proposed'
 import { mostAlike, speaksOf, termsIn } from '../changes/remarks'
 import { claimsGivenUp } from '../changes/reversals'
-import { claimsOfUnnamed } from '../changes/unnamed-claims'
+import { claimsOfUnnamed, sentencesOf } from '../changes/unnamed-claims'
 import { upheldEdits } from '../changes/upheld'
 import {
   changesAboutWhole,
@@ -134,7 +134,10 @@ function claimsAccepted(version: VersionState, slot: SeatSlot): readonly string[
   const own = (version.checked ?? []).filter(({ owner }) => owner === slot)
   const claims = own.map(({ mark, claim }) => ({ ...claim, mark, terms: termsIn(claim.text) }))
   // Further on the reply may speak of the same thing, as of ibuprofen on an empty stomach.
-  const [closest] = mostAlike(firstSentence(version, slot), claims)
+  const sentences = sentencesOf(version, slot)
+  const isOfBeginning = ({ text }: { readonly text: string }) =>
+    mostAlike(text, sentences).every(({ sentence }) => sentence === sentences[0]?.sentence)
+  const [closest] = mostAlike(firstSentence(version, slot), claims.filter(isOfBeginning))
   return closest && isContested(closest.mark) && !upheld.includes(closest.claimId) ? [closest.claimId] : []
 }
 

@@ -6,6 +6,7 @@ import { beginsSentence, type Placed, placesFor } from '../../../markdown/placin
 import type { Sheet } from '../../../markdown/sheet'
 import type { EditKind, ShownEdit } from '../../../question/checks'
 import { withoutLinks } from '../../../web-addresses'
+import { warnsOfHarm } from '../changes/harm'
 import { termsIn } from '../changes/remarks'
 import type { JudgedEdit } from '../changes/upheld'
 import type { PlacedEdit } from './disputed-places'
@@ -58,14 +59,15 @@ export function enterAgreed(
   changes: Changes,
   isTold: boolean,
 ): readonly EnteredEdit[] {
-  // If both AIs correct the same words, the correction of the other AI is made and told, and the author's own is left out.
+  // If both AIs correct the same words, the correction of the other AI is made and told, and the author's own is left out, unless
+  // it adds a warning.
   const isTaken = (own: AgreedEdit) =>
     agreed.some(
       ({ edit, places }) =>
         !edit.isOwn &&
         own.places.some((place) => places.some((other) => overlap(other, place))) &&
         isAbout(differenceOf(edit).gone, differenceOf(own.edit)) &&
-        !saysMore(edit, own.edit),
+        !(warnsOfHarm(own.edit) && saysMore(edit, own.edit)),
     )
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
   // a sentence of its own.

@@ -111,23 +111,30 @@ export function leavesLead(version: VersionState, author: SeatSlot): boolean {
 
 /**
  * Whether this reply began with something that could have harmed somebody until it was put right, though the other one begins
- * rightly, and nothing is held against that one. A mistake further on doesn't count: the other reply may say nothing of the
- * matter, and a warning would be lost with this one.
+ * rightly, and nothing is held against that one. A warning of something else counts against that: it would be lost with this
+ * reply, since the other one may say nothing of the matter.
  */
 function beganHarmfully(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
   const other = otherSlot(slot)
-  const putRight = upheldEdits(version, slot).filter((edit) => edit.isAgreed && warnsOfHarm(edit))
+  const { lead } = writtenSummary(version, slot)
+  const beginning = firstSentence(version, other)
+  const putRight = upheldEdits(version, slot).filter(
+    (edit) => edit.isAgreed && (edit.news || warnsOfHarm(edit)),
+  )
   const opening = putRight.filter((edit) => {
     const { gone, fresh } = differenceOf(edit)
-    const isInBoth = isInBeginning(version, slot, edit) && says(firstSentence(version, other), wordsIn(fresh))
-    return turnsRound(writtenSummary(version, slot).lead, edit) || (gone !== '' && isInBoth)
+    const isNamed = (edit.ownClaimIds ?? []).length > 0
+    if (turnsRound(lead, edit)) return isNamed || firstWord(edit.text) === firstWord(beginning)
+    return gone !== '' && isInBeginning(version, slot, edit) && says(beginning, wordsIn(fresh))
   })
+  // What only followed from the mistake has the same reason.
   const reasons = new Set(opening.map(({ reason }) => reason))
-  return (
-    opening.length > 0 &&
-    putRight.every(({ reason }) => reasons.has(reason)) &&
-    isSound(version, other, first)
-  )
+  const isAllOfIt = putRight.every(({ reason }) => reasons.has(reason))
+  return putRight.some(warnsOfHarm) && isAllOfIt && isSound(version, other, first)
+}
+
+function firstWord(text: string): string | undefined {
+  return wordsIn(text).toLowerCase().split(' ')[0]
 }
 
 /**
