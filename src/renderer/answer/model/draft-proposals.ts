@@ -1,6 +1,6 @@
 /** How the two seats would have a draft, in their own words. */
 import { differenceOf, isEitherIn } from '../../../shared/markdown/difference'
-import type { AnswerEdit, ShownEdit } from '../../../shared/question/checks'
+import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
@@ -11,7 +11,7 @@ import {
   changesByOther,
   type EditedSentence,
   editedReply,
-  warnsOfHarm,
+  isWarning,
 } from '../../../shared/rules/dispute'
 import type { Translate } from '../../texts/i18n'
 import { seatProduct } from './seats'
@@ -57,10 +57,6 @@ export function draftProposals(
       return gone !== '' && !alike.includes(edit) && !isChangedToo
     }),
   }
-}
-
-function isWarning(edit: AnswerEdit): boolean {
-  return Boolean(edit.news) || warnsOfHarm(edit)
 }
 
 /**

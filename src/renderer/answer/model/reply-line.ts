@@ -128,8 +128,8 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     point.kind === 'change' && isBesideText(point) && point.edit.isOwn !== true
   const n = open.length || points.filter(isUnplaced).length
   if (n > 0) {
-    // Where the other check is missing, the author was not asked, so its silence tells nothing. But nobody contradicts it who
-    // only adds something.
+    // Where the other check is missing, the author was not asked, so its silence tells nothing. A reviewer
+    // that only adds something contradicts nobody.
     const isHeard = open.some(
       (point) =>
         point.kind !== 'change' ||

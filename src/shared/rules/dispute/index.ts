@@ -26,7 +26,7 @@ export { seatsToHear, unheardSeats } from './reply/judges'
 
 // What is told beside the reply:
 
-export { canHarm, isHarmlessAddition, warnsOfHarm } from './changes/harm'
+export { canHarm, isHarmlessAddition, isWarning } from './changes/harm'
 export { type DraftFault, faultsOfDraft, withdrawnWarnings } from './notes/draft-faults'
 export {
   bringsItsWords,

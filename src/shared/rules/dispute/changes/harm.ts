@@ -19,6 +19,11 @@ export function warnsOfHarm(edit: AnswerEdit): boolean {
   return edit.held !== 'passage' && (edit.isRisky === true || isOldHarmful(edit))
 }
 
+/** Whether it warns of the old words at all: they could do harm, or a user who has acted on them is told what to do now. */
+export function isWarning(edit: AnswerEdit): boolean {
+  return Boolean(edit.news) || warnsOfHarm(edit)
+}
+
 /** Whether either version could do harm. */
 export function canHarm(edit: Harm): boolean {
   return isOldHarmful(edit) || edit.word?.isTextRisky === true

@@ -195,10 +195,12 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
     (isContested(mark) && claimsLikeWhole(version, slot).some((id) => !settled.has(id)))
   // If the reviewer's own advice could do harm, nobody is told on which condition it accepts this reply.
   const reviewer = otherSlot(slot)
-  const isWarnedOf = !givesWay(version, reviewer) && openingChanges(version, reviewer).some(warnsOfHarm)
+  const isUnfit =
+    mark === 'conditional' &&
+    !givesWay(version, reviewer) &&
+    openingChanges(version, reviewer).some(warnsOfHarm)
   const isSettled = finding && settled.has(finding.targetClaimId)
-  const isHeld =
-    finding && mark !== 'agreed' && !isSettled && !isToldElsewhere && !(mark === 'conditional' && isWarnedOf)
+  const isHeld = finding && mark !== 'agreed' && !isSettled && !isToldElsewhere && !isUnfit
   return [
     ...(premiseIssue && changesAbout(version, slot, premiseIssue).length === 0
       ? [{ kind: 'premise', slot, isOpen: false, reason: premiseIssue } as const]

@@ -10,7 +10,7 @@ import { allFindings, isContested, refutes } from '../../verdicts/check-verdicts
 import { firstInSight } from '../../what-was-read'
 import { beginsWithJointView, givesWay } from '../changes/beginnings'
 import { editsThatAre, yieldsOn } from '../changes/fates'
-import { isCareful, warnsOfHarm } from '../changes/harm'
+import { isCareful, isWarning, warnsOfHarm } from '../changes/harm'
 import {
   allChanges,
   changesByOther,
@@ -87,8 +87,8 @@ export function slotsInOrder(version: VersionState): SeatSlot[] {
  * Of a deep draft, whose checks change nothing, it tells whether the other AI calls it wrong and warns those who have read it.
  */
 export function hasRiskyBeginning(version: VersionState, author: SeatSlot): boolean {
-  const { [otherSlot(author)]: check } = version.crossChecks
   if (version.snapshot.tier === 'deep') {
+    const { [otherSlot(author)]: check } = version.crossChecks
     const isWarnedOf = check && allFindings(check).some((finding) => refutes(finding) && finding.news)
     return isCalledWrong(version, author) && Boolean(isWarnedOf)
   }
@@ -118,9 +118,7 @@ function beganHarmfully(version: VersionState, slot: SeatSlot, first: SeatSlot):
   const other = otherSlot(slot)
   const { lead } = writtenSummary(version, slot)
   const beginning = firstSentence(version, other)
-  const putRight = upheldEdits(version, slot).filter(
-    (edit) => edit.isAgreed && (edit.news || warnsOfHarm(edit)),
-  )
+  const putRight = upheldEdits(version, slot).filter((edit) => edit.isAgreed && isWarning(edit))
   const opening = putRight.filter((edit) => {
     const { gone, fresh } = differenceOf(edit)
     const isNamed = (edit.ownClaimIds ?? []).length > 0
@@ -142,9 +140,7 @@ function firstWord(text: string): string | undefined {
  * refuses a warning, that was not asked, or that has come round to the other reply.
  */
 function isSound(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
-  const isWarned = upheldEdits(version, slot).some(
-    (edit) => !edit.isAgreed && (edit.news || warnsOfHarm(edit)),
-  )
+  const isWarned = upheldEdits(version, slot).some((edit) => !edit.isAgreed && isWarning(edit))
   const isHeard = allChanges(version, slot).every(hasSpoken)
   return !isWarned && isHeard && !givesWay(version, slot) && claimsStand(version, slot, first)
 }
@@ -183,7 +179,7 @@ function yieldedTo({ crossChecks }: VersionState): SeatSlot | null {
 export function onlyCheckedReply(version: VersionState): SeatSlot | null {
   const slot = version.checked === null ? yieldedTo(version) : null
   const edits = (slot && version.crossChecks[otherSlot(slot)]?.edits) || []
-  return edits.some(({ isOwn, isRisky, news }) => !isOwn && (isRisky || news)) ? null : slot
+  return edits.some((edit) => !edit.isOwn && isWarning(edit)) ? null : slot
 }
 
 /** Whether its own reply keeps the very mistake for which this AI calls the other one wrong as a whole. */

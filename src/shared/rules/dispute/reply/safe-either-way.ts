@@ -11,7 +11,7 @@ import { leadingReplies } from './leading-reply'
 
 /**
  * It is read before all else, so it speaks of what turns the reply round rather than of a step. If only the other AI's words are
- * dangerous, it is silent: "The two AIs disagree whether an open window helps" would invite the user to try.
+ * dangerous, it says nothing of them: "The two AIs disagree whether an open window helps" would invite the user to try.
  */
 export function settlingOf(version: VersionState): string | null {
   if (!hasEveryChangeAWord(version)) return null
