@@ -67,6 +67,7 @@ type Direction = {
   readonly gate?: Gate
   readonly written?: number
   readonly refusal?: Refusal
+  readonly retryAfterMs?: number | undefined
   readonly cut?: Cut
   readonly rewrite?: (reply: Reply, call: ScriptedCall) => unknown
 }
@@ -97,8 +98,9 @@ export class Script {
     return gate
   }
 
-  fail(cue: Cue, refusal: Refusal = 'bad_key'): void {
-    this.#direct(cue, { refusal })
+  /** `retryAfterMs`: the wait that the vendor asks for with its refusal, in whole seconds. */
+  fail(cue: Cue, refusal: Refusal = 'bad_key', retryAfterMs?: number): void {
+    this.#direct(cue, { refusal, retryAfterMs })
   }
 
   /** Only behind the vendors. */
@@ -139,7 +141,7 @@ export class Script {
       call: async (request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal) => {
         const prompt = await renderRequest(request, materials, replySchemaFor(request))
         const asked = readPrompt(prompt.materials + prompt.text)
-        const { reply, gate, refusal, written } = this.#take({ ...asked, slot, vendor })
+        const { reply, gate, refusal, retryAfterMs, written } = this.#take({ ...asked, slot, vendor })
         const summary = isAnswerPhase(asked.phase)
           ? storyIn(asked.outputScope.language).summaries[slot]
           : null
@@ -157,7 +159,8 @@ export class Script {
         if (refusal === undefined && summary !== null && written !== 1) marks.whole?.(summary)
         if (refusal !== undefined)
           throw new SeatFailure(refusal, `http_${REFUSALS[refusal]}`, {
-            retryable: refusal === 'unreachable',
+            retryable: refusal === 'unreachable' || retryAfterMs !== undefined,
+            ...(retryAfterMs !== undefined && { retryAfterMs }),
           })
         marks.usage({ type: 'usage', ts: Date.now(), model, ...(this.staging.usage ?? USAGE), cacheWrite: 0 })
         return reply
@@ -175,6 +178,7 @@ export class Script {
       reply,
       gate,
       refusal,
+      retryAfterMs,
       cut,
       written = 0.5,
     } = this.#take({
@@ -185,7 +189,10 @@ export class Script {
     const thinkMs = this.staging.thinkMs?.[slot]
     if (thinkMs !== undefined) await sleep(thinkMs)
     if (cut === 'overloaded') return { events: [OVERLOADED[VENDOR_APIS[vendor].dialect]] }
-    if (refusal !== undefined) return { status: REFUSALS[refusal], ...(gate && { gate }) }
+    if (refusal !== undefined) {
+      const asked = retryAfterMs !== undefined && { headers: { 'retry-after': `${retryAfterMs / 1000}` } }
+      return { status: REFUSALS[refusal], ...asked, ...(gate && { gate }) }
+    }
     return {
       ...(this.staging.searching
         ? searched(vendor, body, JSON.stringify(reply))

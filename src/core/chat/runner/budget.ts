@@ -5,10 +5,12 @@ import type { QuestionTier } from '../../../shared/question/vocabulary'
 
 export const ORGANIZER_SHARES: OrganizerShares = Object.freeze({ first: 0.5, retry: 0.2 })
 export const ORGANIZER_MIN_ATTEMPT_MS = 60_000
-/** How long a failed call waits before it is repeated: its vendor may be overloaded for some seconds. */
+/** How long a failed call waits at least before it is repeated: its vendor may be overloaded for some seconds. */
 export const REPEAT_AFTER_MS = 10_000
+/** A vendor that asks for more time than this is not waited for. */
+export const LONGEST_REPEAT_AFTER_MS = 60_000
 /** The least time for a repeated call. With less it would be paid for and then cut. */
-export const REPEATED_CALL_MIN_MS = 30_000
+export const REPEATED_CALL_MIN_MS = 45_000
 
 export const TIER_HARD_CAP_MS: Readonly<Record<QuestionTier, number>> = Object.freeze({
   quick: 300_000,

@@ -2,7 +2,7 @@
 import { messageOf } from '../../../shared/basics/message-of'
 import type { VersionState } from '../../../shared/question/version-state'
 import { PHASE_ORDER, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
-import { REPEAT_AFTER_MS, REPEATED_CALL_MIN_MS } from './budget'
+import { REPEATED_CALL_MIN_MS } from './budget'
 import type { PhaseCall, PhaseGroup, PhaseRunnerDeps, PhaseRunOptions } from './phase-call'
 import { SeatCall } from './seat-call'
 import type { LiveRow } from './timing-recorder'
@@ -115,7 +115,7 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
       isWatched: () => this.#isWatched(),
       isLate: () => this.signal.aborted || (!this.#detached && this.runner.isOverdue()),
       isRepeated,
-      mayRepeat: () => !isRepeated && this.#mayRepeat(call, REPEAT_AFTER_MS),
+      mayRepeat: (waitMs) => !isRepeated && this.#mayRepeat(call, waitMs),
     })
     this.#running.add(seatCall)
     this.#tasks.push(this.#follow(seatCall, call))
@@ -125,11 +125,11 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
     return this.#mayStart() && (!repeatsLater || this.runner.timeLeft() - waitMs >= REPEATED_CALL_MIN_MS)
   }
 
-  async #repeat(failed: SeatCall<Value>, call: PhaseCall<Value>): Promise<void> {
-    if (call.repeatsLater) {
+  async #repeat(failed: SeatCall<Value>, call: PhaseCall<Value>, waitMs: number): Promise<void> {
+    if (waitMs > 0) {
       // The file still holds the most that the failed call could have cost. It would count if the application ended now.
       void this.runner.deps.saved?.()
-      await this.runner.pause(REPEAT_AFTER_MS)
+      await this.runner.pause(waitMs)
     }
     const isRepeated = this.#mayRepeat(call, 0)
     // Nothing may come between the two, or the window would show the call as given up.
@@ -141,7 +141,8 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
     const { slot } = call
     try {
       const value = await seatCall.run()
-      if (seatCall.isToRepeat) await this.#repeat(seatCall, call)
+      const { repeatAfterMs } = seatCall
+      if (repeatAfterMs !== null) await this.#repeat(seatCall, call, repeatAfterMs)
       if (value === null) return
       this.results[slot] = value
       await this.options.after?.(slot, value, this, seatCall.identity)

@@ -13,7 +13,7 @@ import type { SeatCallMarks } from '../../seats/call/call-marks'
 import type { ChatSeat, ReplyFailure } from '../../seats/chat-seat'
 import { SeatFailure } from '../../seats/seat-failure'
 import type { SeatRequest } from '../../seats/seat-request'
-import { REPEAT_AFTER_MS } from './budget'
+import { LONGEST_REPEAT_AFTER_MS, REPEAT_AFTER_MS } from './budget'
 import type { PhaseCall, PhaseRunnerDeps } from './phase-call'
 import type { CallOutcome, LiveRow } from './timing-recorder'
 
@@ -29,8 +29,8 @@ type CallStanding = {
   readonly isNewest: () => boolean
   /** Whether it is made in the place of one that broke off. */
   readonly isRepeated: boolean
-  /** Whether it may be made once more. */
-  readonly mayRepeat: () => boolean
+  /** Whether it may be made once more after such a wait. */
+  readonly mayRepeat: (waitMs: number) => boolean
 }
 
 const UNREADABLE_CODES: Readonly<Record<ReplyFailure, string>> = Object.freeze({
@@ -45,8 +45,11 @@ export function failureCauseOf(detail: string): SeatFailureCause {
 
 export class SeatCall<Value> {
   readonly row: LiveRow
-  /** Whether the call has failed in a way that asks for another one. It then counts as running until `endFailed`. */
-  isToRepeat = false
+  /**
+   * How long to wait before the call is made once more; null where it is not. A failed call that is to be repeated counts as
+   * running until `endFailed`.
+   */
+  repeatAfterMs: number | null = null
   #failure = ''
   readonly #controller = new AbortController()
   readonly #request: SeatRequest
@@ -143,12 +146,15 @@ export class SeatCall<Value> {
     const mayPass = error instanceof SeatFailure && error.retryable
     // Without its answer the question would end, and what broke the reply off may be over.
     const hasCutAnswer = mayPass && error.hasCutReply && isAnswerPhase(this.call.phase)
-    // No vendor is asked before the time that it has named.
-    const isSoon = mayPass && (error.retryAfterMs ?? 0) <= REPEAT_AFTER_MS
-    const isWanted = hasCutAnswer || (isSoon && this.call.repeatsLater?.(error) === true)
-    this.isToRepeat = isWanted && this.standing.mayRepeat()
+    const repeatsLater = mayPass && this.call.repeatsLater?.(error) === true
+    // The call is not repeated before the time that its vendor has named.
+    const waitMs = repeatsLater ? Math.max(REPEAT_AFTER_MS, error.retryAfterMs ?? 0) : 0
+    const isWanted = hasCutAnswer || (repeatsLater && waitMs <= LONGEST_REPEAT_AFTER_MS)
     this.#failure = detail
-    if (!this.isToRepeat) this.endFailed(false)
+    if (isWanted && this.standing.mayRepeat(waitMs)) {
+      this.repeatAfterMs = waitMs
+      if (waitMs > REPEAT_AFTER_MS) this.#marks.waiting?.({ ms: waitMs })
+    } else this.endFailed(false)
   }
 
   /** `isRepeated` tells whether another call takes the place of this one, which has failed. */

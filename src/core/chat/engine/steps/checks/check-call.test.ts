@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { QuestionRun } from '../../../../../../test/support/questions/question-run'
 import { QUESTION_TIERS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { leadingSlot } from '../../../../../shared/rules/dispute'
+import type { WaitingNote } from '../../../runner/phase-call'
 
 const checksBy = ({ calls }: QuestionRun, slot: SeatSlot) =>
   calls.filter((call) => call === `${slot} cross_check`).length
@@ -50,9 +51,32 @@ test.each([
 })
 
 test.each([
-  [40_000, 'running', 1],
-  [39_999, 'failed', 2],
-  [29_999, 'failed', 1],
+  [5_000, 10_000, []],
+  [40_000, 40_000, [40_000]],
+  [60_000, 60_000, [60_000]],
+  // Asked again by the next step, at once.
+  [61_000, 0, []],
+])(
+  'a check whose vendor asks for %i ms is made again after %i ms, and the user is told how long: %j',
+  async (namedMs, waitMs, told) => {
+    const notes: WaitingNote[] = []
+    const run = new QuestionRun({ options: { onWaiting: (note) => notes.push(note) } })
+    run.script.fail({ slot: 'B', phase: 'cross_check', times: 1 }, 'quota', namedMs)
+    await run.start()
+    if (waitMs > 0) {
+      await run.pass(waitMs - 1)
+      expect([checksBy(run, 'B'), latestOutcome(run, 'B')]).toEqual([1, 'running'])
+      await run.pass(1)
+    }
+    expect([statusOf(run), checksBy(run, 'B')]).toEqual(['committed', 2])
+    expect(notes.map(({ ms }) => ms)).toEqual(told)
+  },
+)
+
+test.each([
+  [55_000, 'running', 1],
+  [54_999, 'failed', 2],
+  [44_999, 'failed', 1],
 ] as const)('a check that fails with %i ms left is %s, after %i calls', async (leftMs, status, calls) => {
   const run = new QuestionRun()
   const check = run.script.hold({ slot: 'B', phase: 'cross_check' })
@@ -83,29 +107,39 @@ test('nobody waits for the check of a seat that has no answer', async () => {
   expect(statusOf(run)).toBe('failed')
 })
 
-test('a stop ends the wait, and going on asks for the check at once', async () => {
-  const run = new QuestionRun()
-  run.script.fail({ slot: 'B', phase: 'cross_check', times: 1 }, 'unreachable')
-  await run.start()
-  await run.pass(5_000)
-  run.engine.stop()
-  await run.pass(0)
-  expect(statusOf(run)).toBe('stopped_at_boundary')
-  expect(latestOutcome(run, 'B')).toBe('aborted')
-  await run.pass(60_000)
-  expect(checksBy(run, 'B')).toBe(1)
-  await run.engine.continueCheck()
-  expect([statusOf(run), checksBy(run, 'A'), checksBy(run, 'B')]).toEqual(['committed', 1, 2])
-})
+/** Where the vendor names no time, and where it names the longest that is waited for. */
+const WAITS = [
+  { namedMs: undefined, passedMs: 5_000 },
+  { namedMs: 60_000, passedMs: 55_000 },
+]
 
-test.each(['soft', 'hard'] as const)(
-  'a %s message ends the wait, and the draft is checked beside the next answer',
-  async (mode) => {
+test.each(WAITS)(
+  'a stop after $passedMs ms ends the wait, and going on asks for the check at once',
+  async ({ namedMs, passedMs }) => {
     const run = new QuestionRun()
-    run.script.fail({ slot: 'B', phase: 'cross_check', times: 1 }, 'unreachable')
+    run.script.fail({ slot: 'B', phase: 'cross_check', times: 1 }, 'unreachable', namedMs)
+    await run.start()
+    await run.pass(passedMs)
+    run.engine.stop()
+    await run.pass(0)
+    expect(statusOf(run)).toBe('stopped_at_boundary')
+    expect(latestOutcome(run, 'B')).toBe('aborted')
+    await run.pass(60_000)
+    expect(checksBy(run, 'B')).toBe(1)
+    await run.engine.continueCheck()
+    expect([statusOf(run), checksBy(run, 'A'), checksBy(run, 'B')]).toEqual(['committed', 1, 2])
+  },
+)
+
+test.each(WAITS.flatMap((wait) => (['soft', 'hard'] as const).map((mode) => ({ ...wait, mode }))))(
+  'a $mode message after $passedMs ms ends the wait, and the draft is checked beside the next answer',
+  async ({ mode, namedMs, passedMs }) => {
+    const run = new QuestionRun()
+    run.script.fail({ slot: 'B', phase: 'cross_check', times: 1 }, 'unreachable', namedMs)
     run.script.hold({ phase: 'respond' })
     await run.start()
-    await run.pass(5_000)
+    await run.pass(passedMs)
+    expect(checksBy(run, 'B')).toBe(1)
     run.engine.interject('And then?', mode)
     await run.pass(0)
     expect([checksBy(run, 'A'), checksBy(run, 'B')]).toEqual([1, 2])
@@ -128,16 +162,19 @@ test('a question that is paused at its spend cap meanwhile asks nobody', async (
   expect([statusOf(run), checksBy(run, 'B')]).toEqual(['committed', 2])
 })
 
-test('a check that the end of the application has cut while it waited is asked for again', async () => {
-  const run = new QuestionRun()
-  run.script.fail({ slot: 'B', phase: 'cross_check' }, 'unreachable')
-  await run.start()
-  await run.pass(5_000)
-  run.restart()
-  expect(latestOutcome(run, 'B')).toBe('aborted')
-  await run.engine.continueCheck()
-  expect([statusOf(run), ...run.calls]).toEqual(['committed', 'B cross_check'])
-})
+test.each(WAITS)(
+  'a check that the end of the application has cut after a wait of $passedMs ms is asked for again',
+  async ({ namedMs, passedMs }) => {
+    const run = new QuestionRun()
+    run.script.fail({ slot: 'B', phase: 'cross_check' }, 'unreachable', namedMs)
+    await run.start()
+    await run.pass(passedMs)
+    run.restart()
+    expect(latestOutcome(run, 'B')).toBe('aborted')
+    await run.engine.continueCheck()
+    expect([statusOf(run), ...run.calls]).toEqual(['committed', 'B cross_check'])
+  },
+)
 
 test('the reply that was chosen for its only check gives its place back where another model objects to it', async () => {
   const run = new QuestionRun()
