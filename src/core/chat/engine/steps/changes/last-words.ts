@@ -5,7 +5,7 @@
 import type { AnswerEdit, CrossCheckRecord, JudgesWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
-import { areOpposed, hasSpoken } from '../../../../../shared/rules/dispute'
+import { hasSpoken } from '../../../../../shared/rules/dispute'
 
 /** If the judge accepts the change, its `news` replaces that of the change. */
 type Word = Omit<JudgesWord, 'news'> & Pick<AnswerEdit, 'news'>
@@ -50,9 +50,7 @@ export function enterLastWords(version: VersionState, judge: SeatSlot, words: La
     return held === undefined ? edit : { ...edit, held }
   })
   amendEdits(version, judge, (edit, place) => {
-    const said = hasSpoken(edit)
-      ? undefined
-      : (ofChanges.get(place) ?? impliedWord(version, judge, words, edit))
+    const said = hasSpoken(edit) ? undefined : ofChanges.get(place)
     if (said === undefined) return edit
     const { news, ...word } = said
     if (!edit.news || !news) return { ...edit, word }
@@ -60,39 +58,6 @@ export function enterLastWords(version: VersionState, judge: SeatSlot, words: La
     // those who have acted on the draft.
     return word.right === 'text' ? { ...edit, news, word } : { ...edit, word: { ...word, news } }
   })
-}
-
-/**
- * What the judge makes of a change that it has forgotten, as far as its other words tell.
- * - It says the same of all changes with the same reason, since they stand or fall together.
- * - If there is none, its own opposite proposal tells. A judge that still wants "6 days" for "3 days" in the other reply refuses
- *   "3 days" for "6 days" in its own. One that has given that up accepts the change, unless somebody could come to harm.
- *
- * Undefined if these words tell nothing, or contradict each other.
- */
-function impliedWord(
-  version: VersionState,
-  judge: SeatSlot,
-  { ofChanges, ofOwn }: LastWords,
-  edit: AnswerEdit,
-): Word | undefined {
-  const edits = editsOf(version, judge)
-  const alike = [...ofChanges].flatMap(([place, word]): readonly Word[] => {
-    if (edit.reason === '' || edits[place]?.reason !== edit.reason) return []
-    const isRisky = word.isRisky === true || edit.isRisky === true
-    return [{ ...word, isRisky, follows: word.follows ?? place, settle: null, news: null }]
-  })
-  const contrary = ownEditsOf(version, judge).flatMap((own, place): readonly Word[] => {
-    const held = ofOwn.get(place) ?? 'unsure'
-    const isOpposite = Boolean(own.isOwn) === Boolean(edit.isOwn) && areOpposed(own, edit)
-    const [isRisky, isTextRisky] = [edit.isRisky === true, own.isRisky === true]
-    if (held === 'unsure' || !isOpposite || (held === 'passage' && (isRisky || isTextRisky))) return []
-    const right = held === 'text' ? 'passage' : 'text'
-    return [{ right, reason: '', isRisky, isTextRisky, follows: null }]
-  })
-  const implied = alike.length > 0 ? alike : contrary
-  const [first] = implied
-  return implied.every(({ right }) => right === first?.right) ? first : undefined
 }
 
 /** Closes the changes on which no judge has spoken: once the reply is laid out, no judge is asked any more. */

@@ -106,83 +106,55 @@ test.each([
 
 const AGAIN = { passage: 'fall off by itself', text: 'let go', reason: 'It clings.' }
 
-test.each<
-  [
-    what: string,
-    forgotten: Partial<AnswerEdit>,
-    further: JudgesWord['right'][],
-    right: JudgesWord['right'],
-    isRisky?: boolean,
-  ]
->([
-  ['has the same reason as one that it accepts', { ...DAYS, reason: 'It clings.' }, [], 'text'],
-  ['contradicts one of its own that it gives up', DAYS, ['passage'], 'text'],
-  ['contradicts one of its own that it holds', DAYS, ['text'], 'passage'],
-  [
-    'warns of harm, with the reason of a harmless one that it accepts',
-    { ...DAYS, reason: 'It clings.', isRisky: true },
-    [],
-    'text',
-    true,
-  ],
-  [
-    'warns of harm, and contradicts one of its own that it holds',
-    { ...DAYS, isRisky: true },
-    ['text'],
-    'passage',
-    true,
-  ],
-  [
-    'warns of harm, and contradicts one of its own that it gives up',
-    { ...DAYS, isRisky: true },
-    ['passage'],
-    'unsure',
-  ],
-  ['has nothing to do with its other words', { ...DAYS, passage: 'Pull', text: 'Turn' }, ['text'], 'unsure'],
-])(
-  'a change that its judge has forgotten, and that %s',
-  async (_, forgotten, further, right, isRisky = false) => {
-    const run = asked({ edits: [AGAIN, forgotten] }, { web: 'off' }, { edits: [DAYS_AGAIN] })
-    run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
-      words: [{ number: 1, right: 'text', settle: 'Ask first.' }],
-      further: further.map((held) => ({ number: 3, right: held })),
-    }))
-    await run.engine.run()
-    const { word } = run.version.crossChecks.B?.edits?.[1] ?? {}
-    expect([word?.right, word?.isRisky === true]).toEqual([right, isRisky])
-    expect(word?.settle ?? null).toBeNull()
-  },
-)
-
-test('a judge that takes back its own correction says nothing of the one that it has forgotten', async () => {
-  const run = asked(
-    { edits: [AGAIN, DAYS] },
-    { web: 'off' },
-    { edits: [{ ...DAYS, text: '5 days', isOwn: true }] },
-  )
-  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
-    words: [{ number: 1, right: 'text' }],
-    further: [{ number: 3, right: 'passage' }],
+/** Judge A accepts the first change that it is asked about, and forgets the rest. */
+function forgetful(...edits: readonly Partial<AnswerEdit>[]): QuestionRun {
+  const run = asked({ edits }, { web: 'off' })
+  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, (_, { changes = [] }) => ({
+    words: changes.slice(0, 1).map(({ number }) => ({ number, right: 'text' })),
+    better: changes.length > 1 ? null : 'other',
   }))
+  return run
+}
+
+const numbersAsked = (run: QuestionRun) =>
+  lastWords(run).map(({ changes = [] }) => changes.map(({ number }) => number))
+
+test('a judge that has forgotten a change is asked about that one alone, and not again which reply is better', async () => {
+  const run = forgetful(AGAIN, DAYS)
   await run.engine.run()
-  expect(run.version.crossChecks.B?.edits?.[1]?.word?.right).toBe('unsure')
+  expect(numbersAsked(run)).toEqual([[1, 2], [2]])
+  expect(run.version.crossChecks.B?.edits).toMatchObject([
+    { word: { right: 'text' } },
+    { word: { right: 'text' } },
+  ])
+  expect(run.version.crossChecks.A?.better).toBeNull()
+  expect(read(run)).toEqual([
+    'Pull the tick straight out. It takes 4 weeks to let go.',
+    'corrected',
+    'corrected',
+  ])
 })
 
-test('a change that its proposer has given up is no dispute, though the judge has forgotten it', async () => {
-  const run = asked({ edits: [AGAIN, { ...DAYS, isRisky: true }] }, { web: 'off' }, { edits: [DAYS_AGAIN] })
-  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
-    words: [{ number: 1, right: 'text' }],
-    further: [{ number: 3, right: 'text' }],
-  }))
-  run.script.rewrite({ slot: 'B', phase: 'source_confirm' }, ({ words }) => ({
-    words,
-    further: [
-      { number: 2, right: 'text' },
-      { number: 3, right: 'passage' },
+test.each([
+  [
+    'is asked about once more',
+    45_000,
+    [
+      [1, 2, 3],
+      [2, 3],
     ],
-  }))
-  await run.engine.run()
-  expect(read(run)).toEqual(['Pull the tick straight out. It takes 4 days to let go.', 'corrected'])
+  ],
+  ['is not asked about again with less than 45 s left', 45_001, [[1, 2, 3]]],
+])('what a judge has forgotten %s, and then stays in dispute', async (_, ms, numbers) => {
+  const run = forgetful(AGAIN, DAYS, { passage: 'Pull', text: 'Turn' })
+  const word = run.script.hold({ phase: 'source_confirm' })
+  await run.start()
+  await run.pass(ms)
+  word.open()
+  await run.pass(0)
+  expect(numbersAsked(run)).toEqual(numbers)
+  expect(run.version.crossChecks.B?.edits?.at(-1)?.word?.right).toBe('unsure')
+  expect(read(run).at(-1)).toBe('open')
 })
 
 test.each([
@@ -236,14 +208,16 @@ test.each([
 })
 
 test.each([
-  [50_000, 'running'],
-  [50_001, 'committed'],
+  [35_000, 0, 'running'],
+  [35_001, 0, 'committed'],
+  [0, 45_000, 'running'],
+  [0, 46_000, 'committed'],
 ])(
-  'a last word that fails after %i ms leaves the question %s: another one has 30 s or is not asked for',
-  async (ms, status) => {
+  'a last word that fails after %i ms, where its vendor asks for %i ms, leaves the question %s: another one has 45 s or is not asked for',
+  async (ms, namedMs, status) => {
     const run = asked({ edits: [DAYS] }, { web: 'off' })
     const word = run.script.hold({ phase: 'source_confirm' })
-    run.script.fail({ phase: 'source_confirm' }, 'unreachable')
+    run.script.fail({ phase: 'source_confirm' }, 'unreachable', namedMs)
     await run.start()
     await run.pass(ms)
     word.open()

@@ -16,7 +16,8 @@ import { finalBetterSchema, heldReplySchema, lastWordReplySchema } from '../../.
 import { readReply } from '../../../../seats/reply/read-reply'
 import { summaryText } from '../../../answer/summary'
 import { lastWordRequest, proposedChange } from '../../../prompts/requests/last-word'
-import type { PhaseCall } from '../../../runner/phase-call'
+import { REPEATED_CALL_MIN_MS } from '../../../runner/budget'
+import type { PhaseCall, PhaseGroup } from '../../../runner/phase-call'
 import { fetchFound, nameFound } from '../changes/found-pages'
 import { amendEdits, editsOf, enterLastWords, type LastWords, ownEditsOf } from '../changes/last-words'
 import type { EngineView } from '../engine-view'
@@ -71,8 +72,17 @@ async function hear(engine: EngineView, version: VersionState): Promise<void> {
   const tested = SEAT_SLOTS.map((judge) => testQuotes(engine, version, judge, deadline))
   const matches = (await Promise.all(tested)).flat()
   const calls = judges.map((judge) => callTo(engine, version, judge, matches))
-  const enter = (judge: SeatSlot, words: LastWords) => {
-    enterLastWords(version, judge, words)
+  const askedAgain = new Set<SeatSlot>()
+  const enter = (judge: SeatSlot, words: LastWords, group: PhaseGroup<LastWords>) => {
+    const isSecond = askedAgain.has(judge)
+    // A judge that sees only the changes that it had forgotten can't tell which reply is the better one.
+    const { better: _, ...onChanges } = words
+    enterLastWords(version, judge, isSecond ? onChanges : words)
+    const hasForgotten = editsOf(version, judge).some((edit) => !hasSpoken(edit))
+    if (hasForgotten && !isSecond && runner.deadlineAfter(REPEATED_CALL_MIN_MS) <= deadline) {
+      askedAgain.add(judge)
+      group.spawn(callTo(engine, version, judge, matches))
+    }
     if (!engine.isCurrent(version)) rewriteReply(engine, version)
   }
   if (engine.isCurrent(version)) {
