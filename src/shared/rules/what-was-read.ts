@@ -24,6 +24,16 @@ export function firstInSight(
 }
 
 /**
+ * The seat whose draft the user had read by the time the only checked reply was chosen (`chosen`). The draft may be that reply
+ * itself.
+ */
+export function readBeforeChosen(version: VersionState): SeatSlot | undefined {
+  // What to choose is not said before it was checked.
+  const isHeldBack = version.snapshot.outputScope.kind === 'choice'
+  return version.chosen === undefined || isHeldBack ? undefined : firstInSight(version)
+}
+
+/**
  * The seat that began its conclusion first. Its text is what the user reads, so it stays the first one when the other
  * seat is done earlier, and also where a stop has cut it. Only a seat that failed gives its place away.
  */

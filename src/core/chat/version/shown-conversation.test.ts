@@ -120,6 +120,40 @@ describe('each kind of answer is told as the window shows it', () => {
     )
   })
 
+  test.each([
+    ['without an answer', false, undefined, /\nConclusion: Give 1 ml\.\nThe user may have .+ "Give 5 ml\."$/],
+    ['answered since', true, undefined, /\nGive 1 ml\.\nThe user may have .+ "Give 5 ml\."$/],
+    [
+      'written on below the first draft',
+      true,
+      'A',
+      /\nGive 1 ml\.\nWhen the user wrote on, .+ "Give 5 ml\.";/,
+    ],
+  ] as const)(
+    'one whose first draft gave way to the only checked one, %s, with what the first one said',
+    async (_, isAnswered, begunOn, told) => {
+      const news = 'If you have given 5 ml, ring the vet now.'
+      const run = correctedQuestion(
+        {
+          says: 'Give 5 ml.',
+          better: 'other',
+          ownEdits: [{ passage: '5 ml', text: '1 ml', isRisky: true, news }],
+        },
+        { says: 'Give 1 ml.' },
+      )
+      run.script.fail({ slot: 'B', phase: 'cross_check', times: 2 }, 'bad_key')
+      await run.engine.run()
+      if (isAnswered) await run.engine.continueCheck()
+      run.engine.interject('I have given it to her, what now?', 'soft', [], begunOn)
+      await run.engine.run()
+      const text = run.script.calls.find(({ phase }) => phase === 'respond')?.shownToUser?.join('\n')
+      expect(text).toMatch(told)
+      expect(text?.match(/"Give 5 ml\."/g)).toHaveLength(1)
+      // Nobody has judged the warning before there is an answer.
+      expect(text?.includes(news)).toBe(isAnswered)
+    },
+  )
+
   test('a quick one as it is read, corrections included, without the claims below it', async () => {
     const run = new QuestionRun({ staging })
     const edits = [{ passage: 'no more to run', text: 'a little less to run', reason: 'It is cheaper.' }]

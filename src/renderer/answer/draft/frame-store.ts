@@ -7,6 +7,7 @@ import type { DraftFrame } from '../../../shared/question/events'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { readBeforeChosen } from '../../../shared/rules/what-was-read'
 import { onPush } from '../../state/bridge'
 import type { DraftReveal } from './reveal'
 
@@ -83,13 +84,13 @@ export function revealOf(key: string): DraftReveal | undefined {
   return reveal
 }
 
-/** Whether the user has had that seat's draft before them, and may have acted on it. */
-export function hasSeenDraft(
-  { questionId }: QuestionView,
-  { snapshot }: VersionState,
-  slot: SeatSlot,
-): boolean {
-  return revealOf(revealKey(questionId, snapshot.questionVersion))?.seen.includes(slot) ?? false
+/**
+ * Whether the user has had that seat's draft before them, and may have acted on it. The window knows that until the application
+ * closes. Where the only checked reply was chosen, the stored question tells for good which draft was read before.
+ */
+export function hasSeenDraft({ questionId }: QuestionView, version: VersionState, slot: SeatSlot): boolean {
+  const reveal = revealOf(revealKey(questionId, version.snapshot.questionVersion))
+  return reveal?.seen.includes(slot) || slot === readBeforeChosen(version)
 }
 
 export function setReveal(key: string, reveal: DraftReveal): void {

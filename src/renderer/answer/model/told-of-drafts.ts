@@ -58,8 +58,7 @@ export function faultsSoFar(t: Translate, view: QuestionView, version: VersionSt
 /**
  * What stands above the text of a version that is decided or has ended.
  * - Where the draft itself is still what is read, everybody is told.
- * - Where another text has taken its place, only a user who has had the draft in view can have acted on it. The window knows
- *   that until the application closes.
+ * - Where another text has taken its place, only a user who has had the draft in view can have acted on it (`hasSeenDraft`).
  */
 export function faultsAbove(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
   const slot = firstDraftSlot(version)

@@ -500,6 +500,47 @@ it('whoever has read the only checked draft hears what was wrong in it, and so d
   expect(run.script.calls.find(({ phase }) => phase === 'respond')?.prompt).toContain(news)
 })
 
+it.each([
+  [
+    'an answer',
+    'answer',
+    'Claude on the first draft: If you have given 5 ml, ring the vet now. See the draft ›',
+  ],
+  // Of a choice nobody is shown a draft.
+  ['a choice', 'choice', ''],
+] as const)(
+  'who reopens the application reads the same of the draft that the only checked one replaced as before, in %s',
+  async (_, kind, warning) => {
+    const news = 'If you have given 5 ml, ring the vet now.'
+    const readIn = async (window: 'old' | 'reopened') => {
+      const run = correctedQuestion(
+        {
+          says: 'Give 5 ml.',
+          better: 'other',
+          ownEdits: [{ passage: '5 ml', text: '1 ml', isRisky: true, news }],
+        },
+        { says: 'Give 1 ml.' },
+        { questionId: randomUUID(), web: 'off', kind },
+      )
+      run.script.fail({ slot: 'B', phase: 'cross_check', times: 2 }, 'bad_key')
+      const check = run.script.hold({ slot: 'A', phase: 'cross_check' })
+      await run.start()
+      if (window === 'old') replyOf(run)(true)
+      check.open()
+      await run.pass(0)
+      if (window === 'reopened') run.restart()
+      const reply = replyOf(run)
+      const failed = reply(false)
+      await run.engine.continueCheck()
+      return [failed, reply(false)].map((text) => text.split('Give 1 ml.')[0])
+    }
+    const pending = 'A choice; the recommendation comes after cross-checking'
+    const read = [kind === 'choice' ? pending : warning, warning]
+    expect(await readIn('old')).toEqual(read)
+    expect(await readIn('reopened')).toEqual(read)
+  },
+)
+
 /** A deep question with two drafts, held before the answer is made of both. */
 async function afterTwoDrafts(news: string, written?: string) {
   const run = correctedQuestion(
