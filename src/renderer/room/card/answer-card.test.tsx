@@ -305,7 +305,7 @@ describe('with its answer', () => {
       const news = '别再喂了。'
       const edit = { passage: '5 ml', text: '1.2 ml', reason: DOSE, news, word, risky: 'passage' } as const
       const run = correctedQuestion(
-        { says: '一次吃 5 ml。' },
+        { says: '一次吃 5 ml。', finallyBetter: word === 'text' ? 'other' : null },
         { says: '吃 1.2 ml。', edits: [edit] },
         { questionId: randomUUID() },
       )

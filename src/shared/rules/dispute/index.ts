@@ -12,7 +12,7 @@ export { settlingOf } from './reply/safe-either-way'
 // What each AI would change, and who has yet to speak:
 
 export { otherDecision } from './changes/beginnings'
-export { areOpposed, type Fate, fatesOf } from './changes/fates'
+export { type Fate, fatesOf } from './changes/fates'
 export {
   allChanges,
   changesByOther,

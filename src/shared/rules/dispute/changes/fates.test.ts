@@ -425,12 +425,19 @@ it.each<Row>([
   ],
   [
     'the reply that was right from the start, not the one in which both put right what could do harm',
-    { says: 'Replace the leaked key calmly, with your next release. Then rest.' },
+    { says: 'Replace the leaked key calmly, with your next release. Then rest.', finallyBetter: 'other' },
     {
       says: 'Replace the leaked key now.',
       edits: [{ passage: 'calmly, with your next release', text: 'now', risky: 'passage' }],
     },
     ['Replace the leaked key now.'],
+    [],
+  ],
+  [
+    'all that a mended reply says, where neither AI would rather give the other one',
+    { says: 'Give him 5 ml every 8 hours. Take him to a doctor today.', finallyBetter: null },
+    { says: 'Give him 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', risky: 'passage' }] },
+    ['Give him 1.2 ml every 8 hours. Take him to a doctor today.'],
     [],
   ],
   ...(
@@ -514,7 +521,7 @@ it.each<Row>([
     ['A.conclusion.v1'],
   ],
   [
-    'the whole reply that the other AI has come round to, without its objection to how that begins',
+    'the whole reply that the other AI has come round to, with all claims that it had called wrong',
     {
       says: 'Yes, take both. Wait 4 hours.',
       claims: ['You may take both at once.', 'Leave 4 hours between two tablets.'],
@@ -523,9 +530,10 @@ it.each<Row>([
     {
       says: 'No, never.',
       calls: { 'A.conclusion.v1': 'incorrect', 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
+      finallyBetter: 'other',
     },
     ['Yes, take both. Wait 4 hours.'],
-    ['Leave 4 hours between two tablets.'],
+    ['You may take both at once.', 'Leave 4 hours between two tablets.'],
   ],
   [
     'an objection to the beginning that no change makes, though its AI has taken back all its changes',
@@ -729,7 +737,7 @@ it.each<Row>([
     [],
   ],
   [
-    'an objection to another claim about the same thing, though its AI has come round to the reply',
+    'no claim that the other AI still calls wrong, though it has come round to how that reply begins',
     {
       says: 'Yes, you can take ibuprofen. An empty stomach is no problem.',
       claims: ['You can take ibuprofen.', 'Ibuprofen does no harm on an empty stomach.'],
@@ -739,8 +747,8 @@ it.each<Row>([
       says: 'No, wait.',
       calls: { 'A.conclusion.v1': 'incorrect', 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
     },
-    ['Yes, you can take ibuprofen. An empty stomach is no problem.'],
-    ['Ibuprofen does no harm on an empty stomach.'],
+    ['Yes, take it.'],
+    [],
   ],
   [
     'a warning that an author adds to the sentence in which both put the dose right',

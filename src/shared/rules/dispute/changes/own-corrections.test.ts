@@ -659,16 +659,19 @@ it('of a mistake that stays in the reply, the line quotes the right words alone'
 const EXTRA = { passage: '2 tablets', claimIds: A1 }
 
 it.each([
-  ['Take 2 tablets every 4 hours', 'Every 6 hours take 2 tablets'],
-  ['every 4 hours', 'with longer pauses'],
-])('what both put right is told once, though one of them writes "%s" anew', async (passage, text) => {
-  const run = correctedQuestion(
-    { says: 'Take 2 tablets every 4 hours.', ownEdits: [{ passage, text, held: 'text' }] },
-    { says: 'Ask.', edits: [{ passage: '4 hours', text: '6 hours', held: 'text' }] },
-  )
-  await run.engine.run()
-  expect(leadingReplies(run.version)[0]?.edits).toHaveLength(1)
-})
+  ['5 ml, stirred into honey water', '1.2 ml'],
+  ['Give him 5 ml, stirred into honey water', 'Give him 1.2 ml'],
+])(
+  'what an author strikes itself ("%s") is gone, though the other AI only puts the dose right',
+  async (passage, text) => {
+    const run = correctedQuestion(
+      { says: 'Give him 5 ml, stirred into honey water.', ownEdits: [{ passage, text, held: 'text' }] },
+      { says: 'Ask.', edits: [{ passage: '5 ml', text: '1.2 ml', held: 'text' }] },
+    )
+    await run.engine.run()
+    expect(readOf(run)).toEqual([['Give him 1.2 ml.'], []])
+  },
+)
 
 it('what both put right, each in its own words, is told once', async () => {
   const run = correctedQuestion(

@@ -56,6 +56,6 @@ export function claimsOfUnnamed(
 }
 
 /** The sentences of the reply, with what they speak of. */
-export const sentencesOf = remembered((version, slot) =>
+const sentencesOf = remembered((version, slot) =>
   splitSentences(writtenText(version, slot)).map((sentence) => ({ sentence, terms: termsIn(sentence) })),
 )

@@ -18,10 +18,10 @@ import {
 } from '../../verdicts/check-verdicts'
 import { givesWay, otherDecision } from '../changes/beginnings'
 import { editsThatAre } from '../changes/fates'
-import { changesByOther, firstSentence, hasSpoken, isInBeginning, writtenText } from '../changes/proposed'
-import { mostAlike, speaksOf, termsIn } from '../changes/remarks'
+import { changesByOther, hasSpoken, isInBeginning, writtenText } from '../changes/proposed'
+import { speaksOf } from '../changes/remarks'
 import { claimsGivenUp } from '../changes/reversals'
-import { claimsOfUnnamed, sentencesOf } from '../changes/unnamed-claims'
+import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { upheldEdits } from '../changes/upheld'
 import {
   changesAboutWhole,
@@ -85,8 +85,7 @@ function settledInQuick(version: VersionState): SettledTargets {
     const end = rival && isRefuted(version, slot) ? null : endOfWhole(version, slot, claims, isRead)
     return target && end ? [[target, end === 'corrected' && !isRead ? 'dropped' : end] as const] : []
   })
-  const accepted = SEAT_SLOTS.flatMap((slot) => claimsAccepted(version, slot))
-  const settled = new Map([...accepted.map((id) => [id, 'kept'] as const), ...claims, ...wholes])
+  const settled = new Map([...claims, ...wholes])
   const left = rival ? [] : leftBehind(version, first, settled)
   return new Map([...settled, ...left.map((id) => [id, 'dropped'] as const)])
 }
@@ -122,23 +121,6 @@ function leftBehind(version: VersionState, read: SeatReply, settled: SettledTarg
   if (openIn(own).some(refutes) || upheld.some((ids) => ids.length === 0)) return []
   const left = idsOf(openIn(corrections).filter(refutes)).filter((id) => !upheld.flat().includes(id))
   return otherDecision(version, author) === null ? left : left.filter((id) => isFact(claimById(version, id)))
-}
-
-/**
- * The claim that says how this reply begins, if the other AI had called the reply wrong as a whole and has come round to it.
- * That AI holds nothing more against the claim, unless it still upholds a change that names it.
- */
-function claimsAccepted(version: VersionState, slot: SeatSlot): readonly string[] {
-  if (!isCalledWrong(version, slot) || !givesWay(version, otherSlot(slot))) return []
-  const upheld = claimsOf(editsThatAre('refused', version, slot))
-  const own = (version.checked ?? []).filter(({ owner }) => owner === slot)
-  const claims = own.map(({ mark, claim }) => ({ ...claim, mark, terms: termsIn(claim.text) }))
-  // Further on the reply may speak of the same thing, as of ibuprofen on an empty stomach.
-  const sentences = sentencesOf(version, slot)
-  const isOfBeginning = ({ text }: { readonly text: string }) =>
-    mostAlike(text, sentences).every(({ sentence }) => sentence === sentences[0]?.sentence)
-  const [closest] = mostAlike(firstSentence(version, slot), claims.filter(isOfBeginning))
-  return closest && isContested(closest.mark) && !upheld.includes(closest.claimId) ? [closest.claimId] : []
 }
 
 function idsOf(findings: readonly CheckFinding[]): string[] {

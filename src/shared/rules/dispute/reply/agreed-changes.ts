@@ -1,12 +1,11 @@
 /** Where the changes of a reply belong in its text, and how those that both AIs agree on are made there. */
 import type { Changes } from '../../../markdown/changes'
-import { type Difference, differenceOf, says } from '../../../markdown/difference'
-import { areFigures, FIGURE } from '../../../markdown/figures'
+import { differenceOf, says } from '../../../markdown/difference'
+import { areFigures } from '../../../markdown/figures'
 import { beginsSentence, type Placed, placesFor } from '../../../markdown/placing'
 import type { Sheet } from '../../../markdown/sheet'
 import type { EditKind, ShownEdit } from '../../../question/checks'
 import { withoutLinks } from '../../../web-addresses'
-import { warnsOfHarm } from '../changes/harm'
 import { termsIn } from '../changes/remarks'
 import type { JudgedEdit } from '../changes/upheld'
 import type { PlacedEdit } from './disputed-places'
@@ -59,15 +58,15 @@ export function enterAgreed(
   changes: Changes,
   isTold: boolean,
 ): readonly EnteredEdit[] {
-  // If both AIs correct the same words, the correction of the other AI is made and told, and the author's own is left out, unless
-  // it adds a warning.
+  // If the other AI's correction takes out all that the author's own would, that one is made and told, and the author's own is left
+  // out, unless it adds a warning.
   const isTaken = (own: AgreedEdit) =>
     agreed.some(
       ({ edit, places }) =>
         !edit.isOwn &&
         own.places.some((place) => places.some((other) => overlap(other, place))) &&
-        isAbout(differenceOf(edit).gone, differenceOf(own.edit)) &&
-        !(warnsOfHarm(own.edit) && saysMore(edit, own.edit)),
+        says(differenceOf(edit).gone, differenceOf(own.edit).gone) &&
+        !(own.edit.isRisky && saysMore(edit, own.edit)),
     )
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
   // a sentence of its own.
@@ -102,15 +101,6 @@ export function enterAgreed(
       }
     })
   })
-}
-
-/**
- * Whether both changes take out the same words. The second may write the sentence around them anew, but with all its other
- * figures.
- */
-function isAbout(words: string, { gone, fresh }: Difference): boolean {
-  const figures = gone.replace(words, '').match(new RegExp(FIGURE, 'gu')) ?? []
-  return says(words, gone) || (says(gone, words) && figures.every((figure) => says(fresh, figure)))
 }
 
 /** Whether the second change says more than its old words and the first change do, such as a warning. */

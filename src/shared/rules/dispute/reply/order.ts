@@ -1,6 +1,6 @@
 /** Which of the two replies is read first, as long as none is stored. */
 import { foldSpace } from '../../../basics/fold-space'
-import { differenceOf, says, turnsRound, wordsIn } from '../../../markdown/difference'
+import { differenceOf } from '../../../markdown/difference'
 import type { FirstAnswer } from '../../../question/answer/first-answer'
 import type { AnswerEdit, ClaimMark } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -10,22 +10,20 @@ import { allFindings, isContested, refutes } from '../../verdicts/check-verdicts
 import { firstInSight } from '../../what-was-read'
 import { beginsWithJointView, givesWay } from '../changes/beginnings'
 import { editsThatAre, yieldsOn } from '../changes/fates'
-import { isCareful, isWarning, warnsOfHarm } from '../changes/harm'
+import { isCareful, isWarning } from '../changes/harm'
 import {
   allChanges,
   changesByOther,
-  firstSentence,
   hasEveryChangeAWord,
   hasSpoken,
   isInBeginning,
   openingChanges,
   proposedBy,
-  writtenSummary,
 } from '../changes/proposed'
 import { reversalsOf } from '../changes/reversals'
 import { claimsOfUnnamed } from '../changes/unnamed-claims'
 import { sharedButUncorrected, upheldEdits } from '../changes/upheld'
-import { changesAboutWhole, isAcceptedByOther, isCalledWrong, isRefuted } from '../changes/whole-objections'
+import { changesAboutWhole, isCalledWrong, isRefuted } from '../changes/whole-objections'
 import { mistakesOnlyHere } from './known-mistakes'
 
 /** What puts an answer second if the other one doesn't have it. Of several faults the gravest decides. */
@@ -56,8 +54,6 @@ function faultsOf(version: VersionState, first: SeatSlot): readonly Fault[] {
     // preference.
     ({ slot }) => mistakesOnlyHere(version, slot).some(({ isRisky }) => isRisky),
     ({ slot }) => preferred === otherSlot(slot),
-    // It began with something that could do harm. Once that is put right, what surrounds it still leans towards the mistake.
-    ({ slot }) => beganHarmfully(version, slot, first),
     // It keeps words that neither AI is sure of by now.
     ({ slot }) => editsThatAre('refused', version, slot).some(isUnsureToBoth),
     ({ slot }) => mistakesOnlyHere(version, slot).length > 0,
@@ -107,42 +103,6 @@ export function hasRiskyBeginning(version: VersionState, author: SeatSlot): bool
 export function leavesLead(version: VersionState, author: SeatSlot): boolean {
   if (givesWay(version, author)) return true
   return hasEveryChangeAWord(version) && !isSure(version, author) && isSure(version, otherSlot(author))
-}
-
-/**
- * Whether this reply began with something that could have harmed somebody until it was put right, though the other one begins
- * rightly, and nothing is held against that one. A warning of something else counts against that: it would be lost with this
- * reply, since the other one may say nothing of the matter.
- */
-function beganHarmfully(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
-  const other = otherSlot(slot)
-  const { lead } = writtenSummary(version, slot)
-  const beginning = firstSentence(version, other)
-  const putRight = upheldEdits(version, slot).filter((edit) => edit.isAgreed && isWarning(edit))
-  const opening = putRight.filter((edit) => {
-    const { gone, fresh } = differenceOf(edit)
-    const isNamed = (edit.ownClaimIds ?? []).length > 0
-    if (turnsRound(lead, edit)) return isNamed || firstWord(edit.text) === firstWord(beginning)
-    return gone !== '' && isInBeginning(version, slot, edit) && says(beginning, wordsIn(fresh))
-  })
-  // What only followed from the mistake has the same reason.
-  const reasons = new Set(opening.map(({ reason }) => reason))
-  const isAllOfIt = putRight.every(({ reason }) => reasons.has(reason))
-  return putRight.some(warnsOfHarm) && isAllOfIt && isSound(version, other, first)
-}
-
-function firstWord(text: string): string | undefined {
-  return wordsIn(text).toLowerCase().split(' ')[0]
-}
-
-/**
- * Whether this reply may lead in place of one that was put right. An author that owns up to a mistake must not lose to one that
- * refuses a warning, that was not asked, or that has come round to the other reply.
- */
-function isSound(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
-  const isWarned = upheldEdits(version, slot).some((edit) => !edit.isAgreed && isWarning(edit))
-  const isHeard = allChanges(version, slot).every(hasSpoken)
-  return !isWarned && isHeard && !givesWay(version, slot) && claimsStand(version, slot, first)
 }
 
 function isUnsureToBoth(edit: AnswerEdit): boolean {
@@ -204,12 +164,11 @@ export function sayTheOpposite(version: VersionState): boolean {
 /**
  * Whether no claim of this reply is still called wrong or baseless. These don't count:
  * - what a change would correct, since its author has yet to answer
- * - what the other AI has accepted since, alone or with the whole reply
+ * - what the other AI has accepted since
  * - in the draft that the user began to read, a claim that would change the other reply too, if that is still disputed there: no
  *   draft is taken away for what is open in both
  */
 function claimsStand(version: VersionState, slot: SeatSlot, first: SeatSlot): boolean {
-  if (isCalledWrong(version, slot) && isAcceptedByOther(version, slot)) return true
   const alsoDisputed = slot === first ? editsThatAre('refused', version, otherSlot(slot)) : []
   const changes = changesByOther(version, slot)
   const passed = new Set([
