@@ -24,13 +24,14 @@ export function firstInSight(
 }
 
 /**
- * The seat whose draft the user had read by the time the only checked reply was chosen (`chosen`). The draft may be that reply
- * itself.
+ * The seats whose drafts the user has read, where the only checked reply took the place of the first draft (`chosen`). It may be
+ * that draft itself.
  */
-export function readBeforeChosen(version: VersionState): SeatSlot | undefined {
+export function draftsRead(version: VersionState): ReadonlySet<SeatSlot> {
+  const { chosen, snapshot } = version
   // What to choose is not said before it was checked.
-  const isHeldBack = version.snapshot.outputScope.kind === 'choice'
-  return version.chosen === undefined || isHeldBack ? undefined : firstInSight(version)
+  const isHeldBack = snapshot.outputScope.kind === 'choice'
+  return new Set(chosen === undefined || isHeldBack ? [] : [firstInSight(version) ?? chosen, chosen])
 }
 
 /**

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
+import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import type { Cue } from '../../../../test/support/scripted/seats'
 import type { VersionState } from '../../../shared/question/version-state'
@@ -120,35 +120,38 @@ describe('each kind of answer is told as the window shows it', () => {
     )
   })
 
+  const [FEW, MANY] = [
+    'That syrup is fine. Keep her warm. Give 1 ml.',
+    'That syrup is fine. Keep her warm. Give 5 ml.',
+  ]
+
   test.each([
-    ['without an answer', false, undefined, /\nConclusion: Give 1 ml\.\nThe user may have .+ "Give 5 ml\."$/],
-    ['answered since', true, undefined, /\nGive 1 ml\.\nThe user may have .+ "Give 5 ml\."$/],
-    [
-      'written on below the first draft',
-      true,
-      'A',
-      /\nGive 1 ml\.\nWhen the user wrote on, .+ "Give 5 ml\.";/,
-    ],
+    ['without an answer', MANY, false, undefined, `Conclusion: ${FEW}\nThe user may have acted on`],
+    ['answered since', MANY, true, undefined, `${FEW}\nThe user may have acted on`],
+    ['answered since as the first draft was', FEW, true, undefined, `${FEW}\nThe user may have acted on`],
+    ['written on below the first draft', MANY, true, 'A', `${FEW}\nThe user may have acted on`],
   ] as const)(
-    'one whose first draft gave way to the only checked one, %s, with what the first one said',
-    async (_, isAnswered, begunOn, told) => {
+    'one whose first draft gave way to the only checked one, %s, with the dose that is read no more',
+    async (_, first, isAnswered, begunOn, told) => {
       const news = 'If you have given 5 ml, ring the vet now.'
-      const run = correctedQuestion(
-        {
-          says: 'Give 5 ml.',
-          better: 'other',
-          ownEdits: [{ passage: '5 ml', text: '1 ml', isRisky: true, news }],
-        },
-        { says: 'Give 1 ml.' },
-      )
+      const ownEdits = [{ passage: '5 ml', text: '1 ml', isRisky: true, news }]
+      const [ofA, ofB] = [first, first === MANY ? FEW : MANY].map(
+        (says): Part => ({
+          says,
+          finallyBetter: null,
+          ...(says === MANY && { ownEdits, finallyBetter: 'other' }),
+        }),
+      ) as [Part, Part]
+      const run = correctedQuestion({ ...ofA, better: 'other' }, ofB)
       run.script.fail({ slot: 'B', phase: 'cross_check', times: 2 }, 'bad_key')
       await run.engine.run()
       if (isAnswered) await run.engine.continueCheck()
       run.engine.interject('I have given it to her, what now?', 'soft', [], begunOn)
       await run.engine.run()
       const text = run.script.calls.find(({ phase }) => phase === 'respond')?.shownToUser?.join('\n')
-      expect(text).toMatch(told)
-      expect(text?.match(/"Give 5 ml\."/g)).toHaveLength(1)
+      expect(text).toContain(told)
+      expect(text?.match(/Give 5 ml/g)).toHaveLength(1)
+      expect(text?.match(/Give 1 ml/g)).toHaveLength(1)
       // Nobody has judged the warning before there is an answer.
       expect(text?.includes(news)).toBe(isAnswered)
     },

@@ -7,7 +7,7 @@ import type { DraftFrame } from '../../../shared/question/events'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { readBeforeChosen } from '../../../shared/rules/what-was-read'
+import { draftsRead } from '../../../shared/rules/what-was-read'
 import { onPush } from '../../state/bridge'
 import type { DraftReveal } from './reveal'
 
@@ -86,11 +86,16 @@ export function revealOf(key: string): DraftReveal | undefined {
 
 /**
  * Whether the user has had that seat's draft before them, and may have acted on it. The window knows that until the application
- * closes. Where the only checked reply was chosen, the stored question tells for good which draft was read before.
+ * closes. Where the only checked reply was chosen, the stored question tells it for good. A copy from the cloud, which has no
+ * list of files, doesn't tell which draft came first.
  */
-export function hasSeenDraft({ questionId }: QuestionView, version: VersionState, slot: SeatSlot): boolean {
+export function hasSeenDraft(
+  { questionId, materials }: QuestionView,
+  version: VersionState,
+  slot: SeatSlot,
+): boolean {
   const reveal = revealOf(revealKey(questionId, version.snapshot.questionVersion))
-  return reveal?.seen.includes(slot) || slot === readBeforeChosen(version)
+  return reveal?.seen.includes(slot) || (materials !== undefined && draftsRead(version).has(slot))
 }
 
 export function setReveal(key: string, reveal: DraftReveal): void {
