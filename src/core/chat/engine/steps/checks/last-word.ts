@@ -74,12 +74,9 @@ async function hear(engine: EngineView, version: VersionState): Promise<void> {
   const calls = judges.map((judge) => callTo(engine, version, judge, matches))
   const askedAgain = new Set<SeatSlot>()
   const enter = (judge: SeatSlot, words: LastWords, group: PhaseGroup<LastWords>) => {
-    const isSecond = askedAgain.has(judge)
-    // A judge that sees only the changes that it had forgotten can't tell which reply is the better one.
-    const { better: _, ...onChanges } = words
-    enterLastWords(version, judge, isSecond ? onChanges : words)
-    const hasForgotten = editsOf(version, judge).some((edit) => !hasSpoken(edit))
-    if (hasForgotten && !isSecond && runner.deadlineAfter(REPEATED_CALL_MIN_MS) <= deadline) {
+    enterLastWords(version, judge, words)
+    const hasForgotten = !askedAgain.has(judge) && seatsToAsk(engine, version).includes(judge)
+    if (hasForgotten && runner.deadlineAfter(REPEATED_CALL_MIN_MS) <= deadline) {
       askedAgain.add(judge)
       group.spawn(callTo(engine, version, judge, matches))
     }
@@ -172,7 +169,13 @@ function callTo(
     request,
     // An overloaded vendor would cost the judge its word, and a dangerous reply could be the answer.
     repeatsLater: () => true,
-    parse: (raw) => readLastWords(raw, judge, proposed.length, diagnostics),
+    parse: (raw) => {
+      const words = readLastWords(raw, judge, proposed.length, diagnostics)
+      if (words === null || changes.length === proposed.length) return words
+      // A judge that sees only the changes that it had forgotten can't tell which reply is the better one.
+      const { better: _, ...onChanges } = words
+      return onChanges
+    },
   }
 }
 
