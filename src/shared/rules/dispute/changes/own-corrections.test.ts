@@ -661,15 +661,20 @@ const EXTRA = { passage: '2 tablets', claimIds: A1 }
 it.each([
   ['5 ml, stirred into honey water', '1.2 ml'],
   ['Give him 5 ml, stirred into honey water', 'Give him 1.2 ml'],
+  // Where both write the sentence otherwise, the one that strikes more is made.
+  ['Give him 5 ml, stirred into honey water', 'Give him the syrup pure: 1.2 ml'],
+  ['5 ml, stirred into honey water', '1.25 ml'],
 ])(
   'what an author strikes itself ("%s") is gone, though the other AI only puts the dose right',
   async (passage, text) => {
+    const says = 'Give him 5 ml, stirred into honey water.'
     const run = correctedQuestion(
-      { says: 'Give him 5 ml, stirred into honey water.', ownEdits: [{ passage, text, held: 'text' }] },
+      { says, ownEdits: [{ passage, text, held: 'text' }] },
       { says: 'Ask.', edits: [{ passage: '5 ml', text: '1.2 ml', held: 'text' }] },
     )
     await run.engine.run()
-    expect(readOf(run)).toEqual([['Give him 1.2 ml.'], []])
+    expect(readOf(run)).toEqual([[says.replace(passage, text)], []])
+    expect(pointsBelow(pointsHeld(run.version))).toEqual([])
   },
 )
 

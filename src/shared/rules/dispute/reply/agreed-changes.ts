@@ -82,25 +82,36 @@ export function enterAgreed(
       const { gone, fresh } = differenceOf(edit)
       return gone !== '' && !areFigures([gone, fresh])
     })
-  return agreed.flatMap((each): readonly EnteredEdit[] => {
-    const { edit, places } = each
-    if (edit.isOwn && isTaken(each)) return []
-    // The user is told of it below the reply, and can judge whether it still holds.
-    if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
-    const placed = places.filter((place) => changes.enter(place))
-    if (placed.length === 0) {
-      const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
-      return [{ edit, place, kind: 'unplaced' }]
-    }
-    return placed.map((place, at) => {
-      const id = `${edit.id}.${at}`
-      return {
-        edit: at === 0 ? edit : { ...edit, id, matter: id },
-        place,
-        kind: place.isAddition ? 'added' : 'corrected',
+  const made = agreed.filter((each) => !each.edit.isOwn || !isTaken(each))
+  // An author may strike more than the words that the other AI puts right. Then its own correction is made first.
+  const isStruck = ({ edit, places }: AgreedEdit) =>
+    !edit.isOwn &&
+    made.some(
+      (own) => own.edit.isOwn && own.places.some((place) => places.some((other) => contains(place, other))),
+    )
+  const struck = made.filter(isStruck)
+  return [...made.filter((each) => !struck.includes(each)), ...struck].flatMap(
+    (each): readonly EnteredEdit[] => {
+      const { edit, places } = each
+      // The user is told of it below the reply, and can judge whether it still holds.
+      if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
+      const placed = places.filter((place) => changes.enter(place))
+      if (placed.length === 0) {
+        // Words that are gone need no note below the reply either.
+        const told = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
+        const [place = null] = struck.includes(each) ? places : told
+        return [{ edit, place, kind: 'unplaced' }]
       }
-    })
-  })
+      return placed.map((place, at) => {
+        const id = `${edit.id}.${at}`
+        return {
+          edit: at === 0 ? edit : { ...edit, id, matter: id },
+          place,
+          kind: place.isAddition ? 'added' : 'corrected',
+        }
+      })
+    },
+  )
 }
 
 /** Whether the second change says more than its old words and the first change do, such as a warning. */
@@ -112,6 +123,12 @@ function saysMore(edit: JudgedEdit, { passage, text }: JudgedEdit): boolean {
 /** A word that is only put in, such as "not", changes the word before it. */
 function withLetterBefore({ sheet, start, end }: PlacedWords): PlacedWords {
   return { sheet, start: start === end ? start - 1 : start, end }
+}
+
+/** Whether the second place lies in the first, which has more words. */
+function contains(one: PlacedWords, other: PlacedWords): boolean {
+  const isLonger = one.end - one.start > other.end - other.start
+  return one.sheet === other.sheet && one.start <= other.start && other.end <= one.end && isLonger
 }
 
 export function overlap(one: PlacedWords, other: PlacedWords): boolean {
