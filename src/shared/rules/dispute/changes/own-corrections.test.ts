@@ -678,6 +678,20 @@ it.each([
   },
 )
 
+it('what both add, one of them with a sentence that it writes anew, is read once', async () => {
+  const passage = '50 minutes above 1,000 ft and 55 above 3,000 ft'
+  const text = '50 minutes above 1,000 ft, 55 above 3,000 ft and 60 above 6,000 ft'
+  const run = correctedQuestion(
+    { says: `Boil it ${passage}.`, ownEdits: [{ passage, text, held: 'text' }] },
+    {
+      says: 'Ask.',
+      edits: [{ passage: '55 above 3,000 ft', text: '55 above 3,000 ft, and 60 above 6,000 ft' }],
+    },
+  )
+  await run.engine.run()
+  expect(readOf(run)).toEqual([[`Boil it ${text}.`], []])
+})
+
 it('what both put right, each in its own words, is told once', async () => {
   const run = correctedQuestion(
     {
