@@ -1,17 +1,11 @@
 /** Changes of one or more texts that are put in all at once, so that every place stays where it was found. */
 import { sumOf } from '../basics/sum-of'
 import { hasSeveralWords, wordsOf } from './cut-down'
-import { says, wordsIn } from './difference'
 import type { Placed, Replacement } from './placing'
 import type { Sheet, Span } from './sheet'
 
-/** `span`: the words that it says otherwise. `passage`: all that was quoted for it, as it then reads. */
-type Entered = {
-  readonly sheet: Sheet
-  readonly made: Replacement
-  readonly span: Span
-  readonly passage: Replacement
-}
+/** `span`: the words that it says otherwise. */
+type Entered = { readonly sheet: Sheet; readonly made: Replacement; readonly span: Span }
 
 export class Changes {
   #entered: readonly Entered[] = []
@@ -22,8 +16,7 @@ export class Changes {
    */
   enter(place: Placed, beside?: Replacement): boolean {
     const { sheet } = place
-    const span = beside ? place.whole : place
-    const change = { sheet, made: beside ?? place, span, passage: passageWith(place) }
+    const change = { sheet, made: beside ?? place, span: beside ? place.whole : place }
     if (this.#entered.some((other) => saysToo(other, change))) return true
     const rest = this.#entered.filter((other) => !saysToo(change, other))
     if (rest.some((other) => overlap(change, other))) return false
@@ -54,19 +47,10 @@ export class Changes {
   }
 }
 
-function passageWith({ sheet: { text }, whole, start, end, fresh }: Placed): Replacement {
-  return { ...whole, fresh: text.slice(whole.start, start) + fresh + text.slice(end, whole.end) }
-}
-
-/**
- * Whether one change makes the other too: it has the other's new words, just as far from its beginning or its end. Words that are
- * only added may stand anywhere in a passage that the one change writes anew.
- */
+/** Whether one change makes the other too: it has the other's new words, just as far from its beginning or its end. */
 function saysToo(one: Entered, other: Entered): boolean {
   const { start, end, fresh } = other.made
-  const { made, passage } = one
-  const isWithin = one.sheet === other.sheet && passage.start <= start && end <= passage.end
-  if (isWithin && isAdded(other) && !isAdded(one)) return says(wordsIn(passage.fresh), wordsIn(fresh))
+  const { made } = one
   if (one.sheet !== other.sheet || start < made.start || made.end < end) return false
   if (made.start === start && made.end === end) return made.fresh === fresh
   if (!/[\p{L}\p{N}]/u.test(fresh)) return false
@@ -77,14 +61,12 @@ function saysToo(one: Entered, other: Entered): boolean {
   return [first, last - length].some((at) => words.slice(at, at + length).join('') === fresh)
 }
 
-function isAdded({ span: { start, end }, made }: Entered): boolean {
-  return start === end && hasSeveralWords(made.fresh)
-}
-
 function overlap(change: Entered, other: Entered): boolean {
   if (change.sheet !== other.sheet) return false
   const [{ span }, { span: taken }] = [change, other]
-  const added = [change, other].filter(isAdded)
+  const added = [change, other].filter(
+    ({ span: { start, end }, made }) => start === end && hasSeveralWords(made.fresh),
+  )
   // Two cautions may belong behind the same words, and one before those that change.
   if (added.length === 2) return change.made.fresh === other.made.fresh
   const beginTogether = added.length === 0 && span.start === taken.start

@@ -1,5 +1,6 @@
 /** Quick questions in which each seat says, doubts and changes what a test wants, played through the real engine. */
 import type { ProposedChange } from '../../../src/core/seats/seat-request'
+import { isEitherIn } from '../../../src/shared/markdown/difference'
 import { withoutDoubts } from '../../../src/shared/markdown/doubt-lines'
 import type { AnswerEdit, CheckVerdict, JudgesWord } from '../../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
@@ -15,6 +16,8 @@ type Correction = Pick<
   readonly word?: JudgesWord['right']
   /** What its own author says of it by then; unless told otherwise it holds what its last word on its own reply leaves. */
   readonly held?: JudgesWord['right']
+  /** Its own author says by then that the other seat's change of these words already tells all of it. */
+  readonly isTwice?: boolean
   /** Whether it is about the passage wherever that stands; it is unless told otherwise. */
   readonly fitsEverywhere?: boolean
   /** What the other seat then tells of `news`: put right, or to those who have followed it in vain. */
@@ -133,7 +136,11 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       }
       const further = heldWords(asked, words, areApart).map(({ number, right }, at) => {
         const own = asked.further?.[at]
-        return { number, right: (own && correctionOf(own, [...edits, ...ownEdits])?.held) ?? right }
+        const { held = right, isTwice = false } = (own && correctionOf(own, [...edits, ...ownEdits])) ?? {}
+        const same = asked.changes?.find(
+          ({ isInOther, passage }) => isInOther === own?.isInOther && isEitherIn(passage, own?.passage ?? ''),
+        )
+        return { number, right: held, sameAs: (isTwice && same?.number) || null }
       })
       return { words, further, ...(finallyBetter !== undefined && { better: finallyBetter }) }
     })

@@ -225,7 +225,11 @@ export const lastWordReplySchema = z.object({
  * is unusable, what its check said holds.
  */
 export const heldReplySchema = z.object({
-  further: z.array(lastWordReplySchema.shape.words.element.pick({ number: true, right: true })),
+  further: z.array(
+    lastWordReplySchema.shape.words.element
+      .pick({ number: true, right: true })
+      .extend({ sameAs: z.int().nullable().default(null) }),
+  ),
 })
 export const finalBetterSchema = z.object({ better: z.enum(['other']).nullable() })
 export const lastWordSeatSchema = lastWordReplySchema.extend({

@@ -86,16 +86,11 @@ export function revealOf(key: string): DraftReveal | undefined {
 
 /**
  * Whether the user has had that seat's draft before them, and may have acted on it. The window knows that until the application
- * closes. Where the only checked reply was chosen, the stored question tells it for good. A copy from the cloud, which has no
- * list of files, doesn't tell which draft came first.
+ * closes. Where the only checked reply was chosen, the stored question tells it for good.
  */
-export function hasSeenDraft(
-  { questionId, materials }: QuestionView,
-  version: VersionState,
-  slot: SeatSlot,
-): boolean {
+export function hasSeenDraft({ questionId }: QuestionView, version: VersionState, slot: SeatSlot): boolean {
   const reveal = revealOf(revealKey(questionId, version.snapshot.questionVersion))
-  return reveal?.seen.includes(slot) || (materials !== undefined && draftsRead(version).has(slot))
+  return reveal?.seen.includes(slot) || draftsRead(version).has(slot)
 }
 
 export function setReveal(key: string, reveal: DraftReveal): void {

@@ -6,10 +6,8 @@ import { QuestionRun, type RunSetup } from '../../../../test/support/questions/q
 import type { Cue } from '../../../../test/support/scripted/seats'
 import { storyIn } from '../../../../test/support/scripted/story'
 import type { VersionState } from '../../../shared/question/version-state'
-import type { QuestionView } from '../../../shared/question/view'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
 import { pageCopy } from '../../answer/copy/page-copy'
-import { hasSeenDraft } from '../../answer/draft/frame-store'
 import { i18n } from '../../texts/i18n'
 import { ReplySoFar } from './reply-so-far'
 
@@ -542,23 +540,6 @@ it.each([
     expect(await readIn('reopened')).toEqual(read)
   },
 )
-
-it('a copy from the cloud, which does not tell which draft came first, tells nobody that they have read one', async () => {
-  const run = correctedQuestion(
-    { says: 'Give 5 ml.', better: 'other' },
-    { says: 'Give 1 ml.' },
-    { questionId: randomUUID() },
-  )
-  run.script.fail({ slot: 'B', phase: 'cross_check', times: 2 }, 'bad_key')
-  await run.engine.run()
-  const { materials: _, ...copy } = run.view()
-  const seenIn = (view: QuestionView) =>
-    (['A', 'B'] as const).map((slot) => hasSeenDraft(view, run.version, slot))
-  expect([seenIn(run.view()), seenIn(copy as QuestionView)]).toEqual([
-    [true, true],
-    [false, false],
-  ])
-})
 
 /** A deep question with two drafts, held before the answer is made of both. */
 async function afterTwoDrafts(news: string, written?: string) {

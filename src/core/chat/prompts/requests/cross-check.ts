@@ -31,7 +31,7 @@ const EDITS = [
   'An amount that may be taken or paid in part by now is given in all ("7 units in all").',
   'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and the answer repeats; a figure that is near enough for them stays.',
   'ownPassage: the words of ownAnswer.summary that make the same mistake, copied too, or null.',
-  'Put right in the same way, with isOwn true, all that you now see to be wrong there; what is only missing there, the other AI adds.',
+  'Put right in the same way, with isOwn true, all that you now see to be wrong there.',
   'Add what is missing only where it would change what this user does, at most two things: a caution, a better way with its reason, or what others advise where experts differ on what is safe.',
   'passage is then the words that it belongs behind, and text repeats them and goes on.',
   'Most answers need no edit: where you would only decide otherwise, sound advice stays as it is.',

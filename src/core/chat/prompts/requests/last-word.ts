@@ -49,7 +49,10 @@ const LAST_WORD_LINES = Object.freeze([
     'In words, where right is "text", news is null to keep that sentence, else the sentence as it should read.',
     'Where right is not "text", news is read behind "That warning was wrong." by somebody who has followed it: one short sentence on what to do or know now ("Give the honey again."), or null where they need not be told anything.',
   ].join(' '),
-  'further: one for each of further, with its number and right alone, decided in the same way.',
+  [
+    'further: one for each of further, with its number and right, decided in the same way.',
+    'sameAs: the number of the one of changes beside which this one is needless in the same reply, since it tells this user nothing more that would change what they do, else null. It is right all the same.',
+  ].join(' '),
   [
     'better: which reply this user should read: "other" for otherDraft, as if all that you see to be wrong in it were put right, or null for draft, with those changes alone that you call right, and where they are equally good.',
     'The better one is right, and says first what they need, then little else.',

@@ -42,6 +42,7 @@ export const edit: Shape<AnswerEdit> = {
     }),
   ),
   held: optional(right),
+  sameAs: optional(integer),
 }
 
 export const shownEdit: Shape<ShownEdit> = {

@@ -1,6 +1,6 @@
 /** Which changes stand or fall together: a matter is a disputed change, with all disputed ones that only follow from it. */
 import type { AnswerEdit } from '../../../question/checks'
-import type { SeatSlot } from '../../../question/vocabulary'
+import { otherSlot, type SeatSlot } from '../../../question/vocabulary'
 import { isOldHarmful } from './harm'
 
 /** Each change has a name, since its place in a list is lost as soon as that is filtered or joined with another. */
@@ -8,6 +8,8 @@ export type InMatter = {
   readonly id: string
   /** The id of the change that its matter starts from: its own where it follows from none. */
   readonly matter: string
+  /** The id of the other AI's change beside which its proposer calls it needless (`sameAs`). */
+  readonly twin?: string
 }
 
 /**
@@ -22,7 +24,12 @@ export function groupedByMatter<Edit extends AnswerEdit>(
   const matters = edits.map((edit) => startOf(edits, isDisputed, edit))
   return edits.map((given, place) => {
     const matter = matters[place] ?? given
-    const edit = { ...given, id: `${proposer}${place}`, matter: `${proposer}${edits.indexOf(matter)}` }
+    const edit = {
+      ...given,
+      id: `${proposer}${place}`,
+      matter: `${proposer}${edits.indexOf(matter)}`,
+      ...(given.sameAs !== undefined && { twin: `${otherSlot(proposer)}${given.sameAs}` }),
+    }
     if (!edit.word) return edit
     const alike = edits.filter((_, at) => matters[at] === matter)
     const isRisky = alike.some(isOldHarmful)

@@ -660,17 +660,14 @@ const EXTRA = { passage: '2 tablets', claimIds: A1 }
 
 it.each([
   ['5 ml, stirred into honey water', '1.2 ml'],
-  ['Give him 5 ml, stirred into honey water', 'Give him 1.2 ml'],
-  // Where both write the sentence otherwise, the one that strikes more is made.
   ['Give him 5 ml, stirred into honey water', 'Give him the syrup pure: 1.2 ml'],
-  ['5 ml, stirred into honey water', '1.25 ml'],
 ])(
   'what an author strikes itself ("%s") is gone, though the other AI only puts the dose right',
   async (passage, text) => {
     const says = 'Give him 5 ml, stirred into honey water.'
     const run = correctedQuestion(
       { says, ownEdits: [{ passage, text, held: 'text' }] },
-      { says: 'Ask.', edits: [{ passage: '5 ml', text: '1.2 ml', held: 'text' }] },
+      { says: 'Ask.', edits: [{ passage: '5 ml', text: '1.2 ml', held: 'text', isTwice: true }] },
     )
     await run.engine.run()
     expect(readOf(run)).toEqual([[says.replace(passage, text)], []])
@@ -685,30 +682,52 @@ it('what both add, one of them with a sentence that it writes anew, is read once
     { says: `Boil it ${passage}.`, ownEdits: [{ passage, text, held: 'text' }] },
     {
       says: 'Ask.',
-      edits: [{ passage: '55 above 3,000 ft', text: '55 above 3,000 ft, and 60 above 6,000 ft' }],
+      edits: [
+        { passage: '55 above 3,000 ft', text: '55 above 3,000 ft, and 60 above 6,000 ft', isTwice: true },
+      ],
     },
   )
   await run.engine.run()
   expect(readOf(run)).toEqual([[`Boil it ${text}.`], []])
 })
 
-it('what both put right, each in its own words, is told once', async () => {
+it.each([
+  ['its own correction', { isTwice: true }, {}, ['3 tablets'], ['Take one more tablet now.']],
+  ['each its own', { isTwice: true }, { isTwice: true }, ['3 tablets'], ['Take one more tablet now.']],
+  ['the other AI its own', {}, { isTwice: true }, ['3 pills', '3 tablets'], ['Take another one now.']],
+  ['neither', {}, {}, ['3 tablets', '3 pills'], ['Take one more tablet now.', 'Take another one now.']],
+])(
+  'what both put right in words of their own is told once where %s calls needless',
+  async (_, own, other, texts, news) => {
+    const run = correctedQuestion(
+      {
+        says: 'Take 2 tablets.',
+        ownEdits: [{ ...EXTRA, text: '3 pills', news: 'Take another one now.', held: 'text', ...own }],
+      },
+      {
+        says: 'Ask.',
+        calls: { 'A.c1.v1': 'incorrect' },
+        edits: [{ ...EXTRA, text: '3 tablets', news: 'Take one more tablet now.', held: 'text', ...other }],
+      },
+    )
+    await run.engine.run()
+    expect(faultsOfDraft(run.version, 'A', false).map((fault) => fault.news)).toEqual(news)
+    expect(leadingReplies(run.version)[0]?.edits.map(({ text }) => text)).toEqual(texts)
+    expect(settledTargets(run.version).get('A.c1.v1')).toBe('corrected')
+  },
+)
+
+it('a warning that only the needless one of two corrections gives is told', async () => {
   const run = correctedQuestion(
     {
       says: 'Take 2 tablets.',
-      ownEdits: [{ ...EXTRA, text: '3 pills', news: 'Take another one now.', held: 'text' }],
+      ownEdits: [{ ...EXTRA, text: '3 pills', news: 'Take another one now.', held: 'text', isTwice: true }],
     },
-    {
-      says: 'Ask.',
-      calls: { 'A.c1.v1': 'incorrect' },
-      edits: [{ ...EXTRA, text: '3 tablets', news: 'Take one more tablet now.', held: 'text' }],
-    },
+    { says: 'Ask.', edits: [{ ...EXTRA, text: '3 tablets', held: 'text' }] },
   )
   await run.engine.run()
-  expect(faultsOfDraft(run.version, 'A', false).map(({ news }) => news)).toEqual([
-    'Take one more tablet now.',
-  ])
-  expect(leadingReplies(run.version)[0]?.edits).toHaveLength(1)
+  expect(readOf(run)).toEqual([['Take 3 tablets.'], []])
+  expect(faultsOfDraft(run.version, 'A', false)).toMatchObject([{ news: 'Take another one now.' }])
 })
 
 const LENGTH = { passage: '41 km', text: '42 km', reason: 'That is the official length.' }

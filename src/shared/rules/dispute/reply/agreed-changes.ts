@@ -1,12 +1,11 @@
 /** Where the changes of a reply belong in its text, and how those that both AIs agree on are made there. */
 import type { Changes } from '../../../markdown/changes'
-import { differenceOf, says } from '../../../markdown/difference'
+import { differenceOf } from '../../../markdown/difference'
 import { areFigures } from '../../../markdown/figures'
 import { beginsSentence, type Placed, placesFor } from '../../../markdown/placing'
 import type { Sheet } from '../../../markdown/sheet'
 import type { EditKind, ShownEdit } from '../../../question/checks'
 import { withoutLinks } from '../../../web-addresses'
-import { termsIn } from '../changes/remarks'
 import type { JudgedEdit } from '../changes/upheld'
 import type { PlacedEdit } from './disputed-places'
 
@@ -58,16 +57,13 @@ export function enterAgreed(
   changes: Changes,
   isTold: boolean,
 ): readonly EnteredEdit[] {
-  // If the other AI's correction takes out all that the author's own would, that one is made and told, and the author's own is left
-  // out, unless it adds a warning.
-  const isTaken = (own: AgreedEdit) =>
-    agreed.some(
-      ({ edit, places }) =>
-        !edit.isOwn &&
-        own.places.some((place) => places.some((other) => overlap(other, place))) &&
-        says(differenceOf(edit).gone, differenceOf(own.edit).gone) &&
-        !(own.edit.isRisky && saysMore(edit, own.edit)),
-    )
+  // Both AIs may put the same right. A change that its proposer calls needless beside another one is made only if that one can't
+  // be. If each calls its own change needless, that of the other AI is made.
+  const twinOf = ({ id, twin, isOwn }: JudgedEdit) =>
+    agreed.find(({ edit }) => edit.id === twin && (isOwn || edit.twin !== id))?.edit
+  const needless = agreed.filter(({ edit }) => twinOf(edit))
+  const needed = agreed.filter((each) => !needless.includes(each))
+  const made = new Set<string>()
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
   // a sentence of its own.
   const isAdrift = (own: AgreedEdit) =>
@@ -82,53 +78,41 @@ export function enterAgreed(
       const { gone, fresh } = differenceOf(edit)
       return gone !== '' && !areFigures([gone, fresh])
     })
-  const made = agreed.filter((each) => !each.edit.isOwn || !isTaken(each))
-  // An author may strike more than the words that the other AI puts right. Then its own correction is made first.
-  const isStruck = ({ edit, places }: AgreedEdit) =>
-    !edit.isOwn &&
-    made.some(
-      (own) => own.edit.isOwn && own.places.some((place) => places.some((other) => contains(place, other))),
-    )
-  const struck = made.filter(isStruck)
-  return [...made.filter((each) => !struck.includes(each)), ...struck].flatMap(
-    (each): readonly EnteredEdit[] => {
-      const { edit, places } = each
-      // The user is told of it below the reply, and can judge whether it still holds.
-      if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
-      const placed = places.filter((place) => changes.enter(place))
-      if (placed.length === 0) {
-        // Words that are gone need no note below the reply either.
-        const told = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
-        const [place = null] = struck.includes(each) ? places : told
-        return [{ edit, place, kind: 'unplaced' }]
+  return [...needed, ...needless].flatMap((each): readonly EnteredEdit[] => {
+    const { edit, places } = each
+    const twin = twinOf(edit)
+    if (twin && made.has(twin.id)) {
+      const [place = null] = places
+      const news = twin.news ? null : edit.news
+      // The other AI's change stays in the list, since its objection ends with it.
+      return edit.isOwn && !news ? [] : [{ edit: { ...edit, news }, place, kind: kindAt(place) }]
+    }
+    // The user is told of it below the reply, and can judge whether it still holds.
+    if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
+    const placed = places.filter((place) => changes.enter(place))
+    if (placed.length === 0) {
+      const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
+      return [{ edit, place, kind: 'unplaced' }]
+    }
+    made.add(edit.id)
+    return placed.map((place, at) => {
+      const id = `${edit.id}.${at}`
+      return {
+        edit: at === 0 ? edit : { ...edit, id, matter: id },
+        place,
+        kind: kindAt(place),
       }
-      return placed.map((place, at) => {
-        const id = `${edit.id}.${at}`
-        return {
-          edit: at === 0 ? edit : { ...edit, id, matter: id },
-          place,
-          kind: place.isAddition ? 'added' : 'corrected',
-        }
-      })
-    },
-  )
+    })
+  })
 }
 
-/** Whether the second change says more than its old words and the first change do, such as a warning. */
-function saysMore(edit: JudgedEdit, { passage, text }: JudgedEdit): boolean {
-  const known = termsIn(`${passage}\n${edit.text}`)
-  return [...termsIn(text)].some((term) => !known.has(term) && !/\p{N}/u.test(term))
+function kindAt(place: Placed | null): EditKind {
+  return place?.isAddition ? 'added' : 'corrected'
 }
 
 /** A word that is only put in, such as "not", changes the word before it. */
 function withLetterBefore({ sheet, start, end }: PlacedWords): PlacedWords {
   return { sheet, start: start === end ? start - 1 : start, end }
-}
-
-/** Whether the second place lies in the first, which has more words. */
-function contains(one: PlacedWords, other: PlacedWords): boolean {
-  const isLonger = one.end - one.start > other.end - other.start
-  return one.sheet === other.sheet && one.start <= other.start && other.end <= one.end && isLonger
 }
 
 export function overlap(one: PlacedWords, other: PlacedWords): boolean {

@@ -80,7 +80,7 @@ export function replyToStore(
  */
 function asStored(edits: readonly ReadEdit[]): readonly ShownEdit[] {
   return edits.map((edit) => {
-    const { id: _, matter: __, ...stored } = edit
+    const { id: _, matter: __, twin: ___, sameAs: ____, ...stored } = edit
     const end = matterOf(edit, edits)
     const follows = end === edit ? null : edits.indexOf(end)
     return stored.word ? { ...stored, word: { ...stored.word, follows } } : stored

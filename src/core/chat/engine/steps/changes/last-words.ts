@@ -14,7 +14,7 @@ export type LastWords = {
   /** By the place of each change in `editsOf`, from 0. */
   readonly ofChanges: ReadonlyMap<number, Word>
   /** What the judge says of its own proposals, by their place in `ownEditsOf`, from 0. */
-  readonly ofOwn: ReadonlyMap<number, JudgesWord['right']>
+  readonly ofOwn: ReadonlyMap<number, Pick<AnswerEdit, 'held' | 'sameAs'>>
   /**
    * Which of the two replies the judge prefers by now, in place of what its own check said. Absent where it says nothing new.
    */
@@ -46,8 +46,7 @@ export function enterLastWords(version: VersionState, judge: SeatSlot, words: La
   const { [judge]: check } = version.crossChecks
   if (check) version.crossChecks[judge] = { ...check, ...final }
   amendEdits(version, otherSlot(judge), (edit, place) => {
-    const held = ofOwn.get(place)
-    return held === undefined ? edit : { ...edit, held }
+    return { ...edit, ...ofOwn.get(place) }
   })
   amendEdits(version, judge, (edit, place) => {
     const said = hasSpoken(edit) ? undefined : ofChanges.get(place)

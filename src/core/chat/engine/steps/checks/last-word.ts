@@ -3,7 +3,7 @@
  * reply is its own or not. It also says which of its own proposals it still holds. Each judge gets one short call, as soon as
  * both checks are in. What it has not judged by then is asked again after a stop.
  */
-import type { AnswerEdit, EditQuote, JudgesWord } from '../../../../../shared/question/checks'
+import type { AnswerEdit, EditQuote } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { QuoteMatch, QuoteMatchStatus } from '../../../../../shared/question/sources'
 import type { VersionState } from '../../../../../shared/question/version-state'
@@ -220,10 +220,16 @@ function readLastWords(
     }),
   )
   // A model may put all that it says into one list.
-  const ofOwn = new Map<number, JudgesWord['right']>(
-    [...words, ...(further.success ? further.data.further : [])].flatMap(({ number, right }) =>
-      number > proposed ? [[number - proposed - 1, right] as const] : [],
-    ),
+  const all = [
+    ...words.map(({ number, right }) => ({ number, right, sameAs: null })),
+    ...(further.success ? further.data.further : []),
+  ]
+  const ofOwn = new Map(
+    all.flatMap(({ number, right, sameAs }) => {
+      const isNamed = sameAs !== null && sameAs > 0 && sameAs <= proposed
+      const said = { held: right, ...(isNamed && { sameAs: sameAs - 1 }) }
+      return number > proposed ? [[number - proposed - 1, said] as const] : []
+    }),
   )
   return { ofChanges, ofOwn, ...(final.success && final.data) }
 }
