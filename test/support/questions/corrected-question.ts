@@ -17,7 +17,7 @@ type Correction = Pick<
   /** What its own author says of it by then; unless told otherwise it holds what its last word on its own reply leaves. */
   readonly held?: JudgesWord['right']
   /** Its own author says by then that the other seat's change of these words already tells all of it. */
-  readonly isTwice?: boolean
+  readonly isNeedless?: boolean
   /** Whether it is about the passage wherever that stands; it is unless told otherwise. */
   readonly fitsEverywhere?: boolean
   /** What the other seat then tells of `news`: put right, or to those who have followed it in vain. */
@@ -136,11 +136,11 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       }
       const further = heldWords(asked, words, areApart).map(({ number, right }, at) => {
         const own = asked.further?.[at]
-        const { held = right, isTwice = false } = (own && correctionOf(own, [...edits, ...ownEdits])) ?? {}
+        const { held = right, isNeedless = false } = (own && correctionOf(own, [...edits, ...ownEdits])) ?? {}
         const same = asked.changes?.find(
           ({ isInOther, passage }) => isInOther === own?.isInOther && isEitherIn(passage, own?.passage ?? ''),
         )
-        return { number, right: held, sameAs: (isTwice && same?.number) || null }
+        return { number, right: held, sameAs: (isNeedless && same?.number) || null }
       })
       return { words, further, ...(finallyBetter !== undefined && { better: finallyBetter }) }
     })

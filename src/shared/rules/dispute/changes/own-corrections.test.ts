@@ -659,19 +659,23 @@ it('of a mistake that stays in the reply, the line quotes the right words alone'
 const EXTRA = { passage: '2 tablets', claimIds: A1 }
 
 it.each([
-  ['5 ml, stirred into honey water', '1.2 ml'],
-  ['Give him 5 ml, stirred into honey water', 'Give him the syrup pure: 1.2 ml'],
+  ['5 ml, stirred into honey water', '1.2 ml', false],
+  ['Give him 5 ml, stirred into honey water', 'Give him the syrup pure: 1.2 ml', false],
+  // An AI may think of the dose alone when it calls its own correction needless.
+  ['Give him 5 ml, stirred into honey water', 'Give him the syrup pure: 1.2 ml', true],
 ])(
-  'what an author strikes itself ("%s") is gone, though the other AI only puts the dose right',
-  async (passage, text) => {
+  'what an author strikes itself ("%s", "%s", needless: %s) is gone, though the other AI only puts the dose right',
+  async (passage, text, isNeedless) => {
     const says = 'Give him 5 ml, stirred into honey water.'
     const run = correctedQuestion(
-      { says, ownEdits: [{ passage, text, held: 'text' }] },
-      { says: 'Ask.', edits: [{ passage: '5 ml', text: '1.2 ml', held: 'text', isTwice: true }] },
+      { says, ownEdits: [{ passage, text, held: 'text', isNeedless }] },
+      { says: 'Ask.', edits: [{ passage: '5 ml', text: '1.2 ml', held: 'text', isNeedless: true }] },
     )
     await run.engine.run()
     expect(readOf(run)).toEqual([[says.replace(passage, text)], []])
     expect(pointsBelow(pointsHeld(run.version))).toEqual([])
+    // Nobody is told of words that are not read.
+    expect(leadingReplies(run.version)[0]?.edits.map((edit) => edit.text)).toEqual([text, text])
   },
 )
 
@@ -683,7 +687,7 @@ it('what both add, one of them with a sentence that it writes anew, is read once
     {
       says: 'Ask.',
       edits: [
-        { passage: '55 above 3,000 ft', text: '55 above 3,000 ft, and 60 above 6,000 ft', isTwice: true },
+        { passage: '55 above 3,000 ft', text: '55 above 3,000 ft, and 60 above 6,000 ft', isNeedless: true },
       ],
     },
   )
@@ -692,9 +696,9 @@ it('what both add, one of them with a sentence that it writes anew, is read once
 })
 
 it.each([
-  ['its own correction', { isTwice: true }, {}, ['3 tablets'], ['Take one more tablet now.']],
-  ['each its own', { isTwice: true }, { isTwice: true }, ['3 tablets'], ['Take one more tablet now.']],
-  ['the other AI its own', {}, { isTwice: true }, ['3 pills', '3 tablets'], ['Take another one now.']],
+  ['its own correction', { isNeedless: true }, {}, ['3 tablets'], ['Take one more tablet now.']],
+  ['each its own', { isNeedless: true }, { isNeedless: true }, ['3 tablets'], ['Take one more tablet now.']],
+  ['the other AI its own', {}, { isNeedless: true }, ['3 pills', '3 pills'], ['Take another one now.']],
   ['neither', {}, {}, ['3 tablets', '3 pills'], ['Take one more tablet now.', 'Take another one now.']],
 ])(
   'what both put right in words of their own is told once where %s calls needless',
@@ -721,7 +725,9 @@ it('a warning that only the needless one of two corrections gives is told', asyn
   const run = correctedQuestion(
     {
       says: 'Take 2 tablets.',
-      ownEdits: [{ ...EXTRA, text: '3 pills', news: 'Take another one now.', held: 'text', isTwice: true }],
+      ownEdits: [
+        { ...EXTRA, text: '3 pills', news: 'Take another one now.', held: 'text', isNeedless: true },
+      ],
     },
     { says: 'Ask.', edits: [{ ...EXTRA, text: '3 tablets', held: 'text' }] },
   )

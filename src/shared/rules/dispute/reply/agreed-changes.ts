@@ -58,12 +58,16 @@ export function enterAgreed(
   isTold: boolean,
 ): readonly EnteredEdit[] {
   // Both AIs may put the same right. A change that its proposer calls needless beside another one is made only if that one can't
-  // be. If each calls its own change needless, that of the other AI is made.
-  const twinOf = ({ id, twin, isOwn }: JudgedEdit) =>
-    agreed.find(({ edit }) => edit.id === twin && (isOwn || edit.twin !== id))?.edit
+  // be. If each calls its own change needless, the one is made that changes more words: no step or limit is lost then.
+  const isNeedlessBeside = (edit: JudgedEdit, other: JudgedEdit) => {
+    if (edit.twin !== other.id) return false
+    const more = lengthOf(edit) - lengthOf(other)
+    return other.twin !== edit.id || more < 0 || (more === 0 && edit.isOwn === true)
+  }
+  const twinOf = (each: JudgedEdit) => agreed.find(({ edit }) => isNeedlessBeside(each, edit))?.edit
   const needless = agreed.filter(({ edit }) => twinOf(edit))
   const needed = agreed.filter((each) => !needless.includes(each))
-  const made = new Set<string>()
+  const made = new Map<string, Placed | null>()
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
   // a sentence of its own.
   const isAdrift = (own: AgreedEdit) =>
@@ -82,19 +86,24 @@ export function enterAgreed(
     const { edit, places } = each
     const twin = twinOf(edit)
     if (twin && made.has(twin.id)) {
-      const [place = null] = places
+      const place = made.get(twin.id) ?? null
+      const { passage, text } = twin
       const news = twin.news ? null : edit.news
-      // The other AI's change stays in the list, since its objection ends with it.
-      return edit.isOwn && !news ? [] : [{ edit: { ...edit, news }, place, kind: kindAt(place) }]
+      // The other AI's change stays in the list, with the words that are read, since its objection ends with it.
+      return edit.isOwn && !news
+        ? []
+        : [{ edit: { ...edit, passage, text, news }, place, kind: kindAt(place) }]
     }
     // The user is told of it below the reply, and can judge whether it still holds.
     if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
     const placed = places.filter((place) => changes.enter(place))
     if (placed.length === 0) {
-      const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
+      // Of what its own proposer calls needless, no note tells below the reply.
+      const told = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
+      const [place = null] = edit.twin ? places : told
       return [{ edit, place, kind: 'unplaced' }]
     }
-    made.add(edit.id)
+    made.set(edit.id, placed[0] ?? null)
     return placed.map((place, at) => {
       const id = `${edit.id}.${at}`
       return {
@@ -104,6 +113,11 @@ export function enterAgreed(
       }
     })
   })
+}
+
+function lengthOf(edit: JudgedEdit): number {
+  const { gone, fresh } = differenceOf(edit)
+  return gone.length + fresh.length
 }
 
 function kindAt(place: Placed | null): EditKind {
