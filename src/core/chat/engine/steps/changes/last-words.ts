@@ -45,9 +45,7 @@ export function enterLastWords(version: VersionState, judge: SeatSlot, words: La
   const { ofChanges, ofOwn, ...final } = words
   const { [judge]: check } = version.crossChecks
   if (check) version.crossChecks[judge] = { ...check, ...final }
-  amendEdits(version, otherSlot(judge), (edit, place) => {
-    return { ...edit, ...ofOwn.get(place) }
-  })
+  amendEdits(version, otherSlot(judge), (edit, place) => ({ ...edit, ...ofOwn.get(place) }))
   amendEdits(version, judge, (edit, place) => {
     const said = hasSpoken(edit) ? undefined : ofChanges.get(place)
     if (said === undefined) return edit

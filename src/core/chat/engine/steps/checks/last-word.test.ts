@@ -158,18 +158,21 @@ test.each([
 })
 
 test.each([
-  ['in a list of its own', [], [{ number: 2, right: 'passage' }], 'passage'],
-  ['in one list with the rest', [{ number: 2, right: 'unsure' }], [], 'unsure'],
-  ['unusably', [], [{ number: '2' }], undefined],
-  ['not at all', [], undefined, undefined],
-])('an AI that says %s what it holds of its own proposal', async (_, words, further, held) => {
+  ['in a list of its own', [], [{ number: 2, right: 'passage' }], { held: 'passage' }],
+  ['and that it is needless', [], [{ number: 2, right: 'text', sameAs: 1 }], { held: 'text', sameAs: 0 }],
+  ['and names no change of the other one', [], [{ number: 2, right: 'text', sameAs: 2 }], { held: 'text' }],
+  ['in one list with the rest', [{ number: 2, right: 'unsure' }], [], { held: 'unsure' }],
+  ['unusably', [], [{ number: '2' }], {}],
+  ['not at all', [], undefined, {}],
+])('an AI that says what it holds of its own proposal, %s', async (_, words, further, told) => {
   const run = asked({ edits: [DAYS] }, { web: 'off' }, { edits: [STORY_LEAD] })
   run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
     words: [{ number: 1, right: 'text' }, ...words],
     further,
   }))
   await run.engine.run()
-  expect(run.version.crossChecks.A?.edits?.[0]?.held).toBe(held)
+  const { held, sameAs } = run.version.crossChecks.A?.edits?.[0] ?? {}
+  expect({ held, sameAs }).toEqual(told)
   expect(run.version.crossChecks.B?.edits).toMatchObject([{ held: 'text', word: { right: 'text' } }])
 })
 
