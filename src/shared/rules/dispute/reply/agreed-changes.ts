@@ -57,13 +57,7 @@ export function enterAgreed(
   changes: Changes,
   isTold: boolean,
 ): readonly EnteredEdit[] {
-  // Both AIs may put the same right. A change that its proposer calls needless beside another one is made only if that one can't
-  // be. If each calls its own change needless, the one is made that changes more words: no step or limit is lost then.
-  const isNeedlessBeside = (edit: JudgedEdit, other: JudgedEdit) => {
-    if (edit.twin !== other.id) return false
-    const more = lengthOf(edit) - lengthOf(other)
-    return other.twin !== edit.id || more < 0 || (more === 0 && edit.isOwn === true)
-  }
+  // Both AIs may put the same right. What is needless beside another change is made only if that one can't be.
   const twinOf = (each: JudgedEdit) => agreed.find(({ edit }) => isNeedlessBeside(each, edit))?.edit
   const needless = agreed.filter(({ edit }) => twinOf(edit))
   const needed = agreed.filter((each) => !needless.includes(each))
@@ -113,6 +107,16 @@ export function enterAgreed(
       }
     })
   })
+}
+
+/**
+ * Whether its proposer calls the change needless beside the other one. If each AI says so of its own, the one that changes fewer
+ * words is needless: an AI may think of the dose alone, and not of a step or a limit that only its own change has.
+ */
+function isNeedlessBeside(edit: JudgedEdit, other: JudgedEdit): boolean {
+  if (edit.twin !== other.id) return false
+  const more = lengthOf(edit) - lengthOf(other)
+  return other.twin !== edit.id || more < 0 || (more === 0 && edit.isOwn === true)
 }
 
 function lengthOf(edit: JudgedEdit): number {
