@@ -228,7 +228,7 @@ export const heldReplySchema = z.object({
   further: z.array(
     lastWordReplySchema.shape.words.element
       .pick({ number: true, right: true })
-      .extend({ sameAs: z.int().nullable().default(null) }),
+      .extend({ sameAs: z.int().nullable().catch(null) }),
   ),
 })
 export const finalBetterSchema = z.object({ better: z.enum(['other']).nullable() })

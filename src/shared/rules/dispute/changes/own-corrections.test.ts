@@ -721,6 +721,27 @@ it.each([
   },
 )
 
+it('a mistake is put right in both places, though its correction is called needless in one of them', async () => {
+  const run = correctedQuestion(
+    {
+      says: 'Give her 5 ml, so one full syringe.',
+      ownEdits: [{ passage: '5 ml', text: '2.5 ml', held: 'text' }],
+    },
+    {
+      says: 'Ask.',
+      edits: [
+        {
+          passage: 'Give her 5 ml, so one full syringe',
+          text: 'Give her 5 ml, so half a syringe',
+          isNeedless: true,
+        },
+      ],
+    },
+  )
+  await run.engine.run()
+  expect(readOf(run)).toEqual([['Give her 2.5 ml, so half a syringe.'], []])
+})
+
 it('a warning that only the needless one of two corrections gives is told', async () => {
   const run = correctedQuestion(
     {

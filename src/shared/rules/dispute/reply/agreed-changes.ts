@@ -58,8 +58,8 @@ export function enterAgreed(
   isTold: boolean,
 ): readonly EnteredEdit[] {
   // Both AIs may put the same right. What is needless beside another change is made only if that one can't be.
-  const twinOf = (each: JudgedEdit) => agreed.find(({ edit }) => isNeedlessBeside(each, edit))?.edit
-  const needless = agreed.filter(({ edit }) => twinOf(edit))
+  const twinOf = (each: AgreedEdit) => agreed.find((other) => isNeedlessBeside(each, other))?.edit
+  const needless = agreed.filter(twinOf)
   const needed = agreed.filter((each) => !needless.includes(each))
   const made = new Map<string, Placed | null>()
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
@@ -78,7 +78,7 @@ export function enterAgreed(
     })
   return [...needed, ...needless].flatMap((each): readonly EnteredEdit[] => {
     const { edit, places } = each
-    const twin = twinOf(edit)
+    const twin = twinOf(each)
     if (twin && made.has(twin.id)) {
       const place = made.get(twin.id) ?? null
       const { passage, text } = twin
@@ -92,9 +92,7 @@ export function enterAgreed(
     if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
     const placed = places.filter((place) => changes.enter(place))
     if (placed.length === 0) {
-      // Of what its own proposer calls needless, no note tells below the reply.
-      const told = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
-      const [place = null] = edit.twin ? places : told
+      const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
       return [{ edit, place, kind: 'unplaced' }]
     }
     made.set(edit.id, placed[0] ?? null)
@@ -113,8 +111,13 @@ export function enterAgreed(
  * Whether its proposer calls the change needless beside the other one. If each AI says so of its own, the one that changes fewer
  * words is needless: an AI may think of the dose alone, and not of a step or a limit that only its own change has.
  */
-function isNeedlessBeside(edit: JudgedEdit, other: JudgedEdit): boolean {
+function isNeedlessBeside({ edit, places }: AgreedEdit, { edit: other, places: its }: AgreedEdit): boolean {
   if (edit.twin !== other.id) return false
+  // The same mistake in other words, as "one full syringe" behind "5 ml", would stay.
+  const isElsewhere = !places.some((place) =>
+    its.some((each) => overlap(withLetterBefore(place), withLetterBefore(each))),
+  )
+  if (isElsewhere && differenceOf(edit).gone !== '') return false
   const more = lengthOf(edit) - lengthOf(other)
   return other.twin !== edit.id || more < 0 || (more === 0 && edit.isOwn === true)
 }
