@@ -3,6 +3,7 @@ import { act, fireEvent, render, within } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { cpuMs } from '../../../../../../test/support/cpu-time'
 import { citedAnswer, withAnswer } from '../../../../../../test/support/questions/cited-answers'
+import { correctedQuestion } from '../../../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../../../test/support/scripted/story'
 import { bridgeUnderTest } from '../../../../../../test/support/window/page-bridge'
@@ -568,6 +569,20 @@ it('says below an original that gave way what was wrong with it, and nothing bel
     "What GPT would have changed in Claude's draftTake the 330 m 324 m route.GPT: I know it so.",
   )
   expect(gpt?.nextElementSibling).toBeNull()
+})
+
+it('lists once what both put right, each in its own words', async () => {
+  const run = correctedQuestion(
+    {
+      says: 'Give him 5 ml, stirred into honey water.',
+      ownEdits: [{ passage: '5 ml, stirred into honey water', text: '1.2 ml', held: 'text' }],
+    },
+    { says: 'Ask.', edits: [{ passage: '5 ml', text: '1.2 ml', held: 'text', isNeedless: true }] },
+  )
+  await run.engine.run()
+  const { container } = show(run.view())
+  fireEvent.click(within(container).getByText(/corrected by GPT/))
+  expect(container.textContent).toMatch(/What GPT changed in the answer(?!.*What Claude changed)/)
 })
 
 const CLAIM = 'A.c1.v1'
