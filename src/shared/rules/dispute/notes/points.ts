@@ -2,7 +2,7 @@
  * What the checks hold against the reply that is read, one point for each matter. The window, the copied text and the prompts
  * all take it from here, so that they tell of the same objections.
  */
-import { says, wordsIn } from '../../../markdown/difference'
+import { areSame, says, wordsIn } from '../../../markdown/difference'
 import type { AnswerClaim, Summary } from '../../../question/answer/first-answer'
 import type { CheckedClaim, CheckFinding, ShownEdit } from '../../../question/checks'
 import type { VersionState } from '../../../question/version-state'
@@ -210,8 +210,9 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
 }
 
 /**
- * One point for each matter. `settling`, what the user can do that is right either way, is read above the reply already. It
- * is not told again, nor is that of a dispute that is read in the text.
+ * One point for each matter. What both AIs put right is told as the other AI's change alone. `settling`, what the user can do
+ * that is right either way, is read above the reply already. It is not told again, nor is that of a dispute that is read in the
+ * text.
  */
 export function changePoints(
   { slot, edits }: Pick<SeatReply, 'slot' | 'edits'>,
@@ -221,8 +222,10 @@ export function changePoints(
     const isReadBefore = edit.kind !== 'below' || edit.word?.settle === settling
     return edit.word && isReadBefore ? { ...edit, word: { ...edit.word, settle: null } } : edit
   }
+  const isRepeated = (edit: ShownEdit) =>
+    edit.isOwn && edits.some((other) => !other.isOwn && areSame(other, edit))
   return edits
-    .filter((edit) => matterOf(edit, edits) === edit)
+    .filter((edit) => matterOf(edit, edits) === edit && !isRepeated(edit))
     .map((edit) => ({
       kind: 'change',
       // If the author would correct itself, the other AI speaks for the old words.

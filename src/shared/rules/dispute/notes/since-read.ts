@@ -36,7 +36,6 @@ export function sinceRead(version: VersionState): SinceRead | null {
   if (edits.length === 0) return null
   return {
     now: bySentence(edits).map((sentence) => changedWords(sentence)),
-    // Both AIs may have changed the same words.
-    before: [...new Set(edits.map(({ passage }) => passage))],
+    before: edits.map(({ passage }) => passage),
   }
 }

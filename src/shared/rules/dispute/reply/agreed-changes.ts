@@ -61,7 +61,7 @@ export function enterAgreed(
   const twinOf = (each: AgreedEdit) => agreed.find((other) => isNeedlessBeside(each, other))?.edit
   const needless = agreed.filter(twinOf)
   const needed = agreed.filter((each) => !needless.includes(each))
-  const made = new Map<string, Placed | null>()
+  const made = new Map<string, Placed>()
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
   // a sentence of its own.
   const isAdrift = (own: AgreedEdit) =>
@@ -79,23 +79,24 @@ export function enterAgreed(
   return [...needed, ...needless].flatMap((each): readonly EnteredEdit[] => {
     const { edit, places } = each
     const twin = twinOf(each)
-    if (twin && made.has(twin.id)) {
-      const place = made.get(twin.id) ?? null
+    const madeAt = twin && made.get(twin.id)
+    if (madeAt) {
       const { passage, text } = twin
       const news = twin.news ? null : edit.news
       // The other AI's change stays in the list, with the words that are read, since its objection ends with it.
       return edit.isOwn && !news
         ? []
-        : [{ edit: { ...edit, passage, text, news }, place, kind: kindAt(place) }]
+        : [{ edit: { ...edit, passage, text, news }, place: madeAt, kind: kindAt(madeAt) }]
     }
     // The user is told of it below the reply, and can judge whether it still holds.
     if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
     const placed = places.filter((place) => changes.enter(place))
-    if (placed.length === 0) {
+    const [first] = placed
+    if (first === undefined) {
       const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
       return [{ edit, place, kind: 'unplaced' }]
     }
-    made.set(edit.id, placed[0] ?? null)
+    made.set(edit.id, first)
     return placed.map((place, at) => {
       const id = `${edit.id}.${at}`
       return {
@@ -127,8 +128,8 @@ function lengthOf(edit: JudgedEdit): number {
   return gone.length + fresh.length
 }
 
-function kindAt(place: Placed | null): EditKind {
-  return place?.isAddition ? 'added' : 'corrected'
+function kindAt(place: Placed): EditKind {
+  return place.isAddition ? 'added' : 'corrected'
 }
 
 /** A word that is only put in, such as "not", changes the word before it. */

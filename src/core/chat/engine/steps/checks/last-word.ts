@@ -1,7 +1,7 @@
 /**
  * Before a change enters a reply, its judge says what it makes of it: the seat that did not propose the change, whether the
  * reply is its own or not. It also says which of its own proposals it still holds. Each judge gets one short call, as soon as
- * both checks are in. What it has not judged by then is asked again after a stop.
+ * both checks are in, and a second one about what it has forgotten. What it has not judged by then is asked again after a stop.
  */
 import type { AnswerEdit, EditQuote } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'

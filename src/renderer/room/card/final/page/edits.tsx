@@ -1,14 +1,8 @@
 /** What the two seats changed in the reply, and what each of them would still change, with the old words and the reasons. */
-import { areSame } from '../../../../../shared/markdown/difference'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
-import {
-  bringsItsWords,
-  type ChangePoint,
-  changePoints,
-  leadingReplies,
-} from '../../../../../shared/rules/dispute'
+import { bringsItsWords, changePoints, leadingReplies } from '../../../../../shared/rules/dispute'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { seatProduct } from '../../../../answer/model/seats'
 import { doubtOnChange } from '../../../../answer/model/verdict'
@@ -26,11 +20,7 @@ export function Edits({ view, version }: Props) {
   const [reply] = leadingReplies(version)
   if (reply === undefined) return null
   // What the reviewer is no longer sure of, it would not put differently any more.
-  const held = changePoints(reply, null).filter((point) => !doubtOnChange(view, version, point))
-  // What both AIs put right is listed once.
-  const isRepeated = ({ edit }: ChangePoint) =>
-    edit.isOwn && held.some((other) => !other.edit.isOwn && areSame(other.edit, edit))
-  const points = held.filter((point) => !isRepeated(point))
+  const points = changePoints(reply, null).filter((point) => !doubtOnChange(view, version, point))
   const lists = (['edits', 'wishes'] as const).flatMap((kind) =>
     [otherSlot(reply.slot), reply.slot].map((proposer) => ({
       key: proposer + kind,
