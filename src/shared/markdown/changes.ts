@@ -10,6 +10,11 @@ type Entered = { readonly sheet: Sheet; readonly made: Replacement; readonly spa
 export class Changes {
   #entered: readonly Entered[] = []
 
+  /** Whether an earlier change makes this one too. */
+  has(place: Placed): boolean {
+    return this.#entered.some((other) => saysToo(other, { sheet: place.sheet, made: place, span: place }))
+  }
+
   /**
    * Enters the change, or another figure `beside` its passage. False if an earlier change has taken the place. Two changes
    * share a place if one of them makes the other too.

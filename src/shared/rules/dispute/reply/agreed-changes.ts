@@ -58,8 +58,7 @@ export function enterAgreed(
   isTold: boolean,
 ): readonly EnteredEdit[] {
   // Both AIs may put the same right. What is needless beside another change is made only if that one can't be.
-  const twinOf = (each: AgreedEdit) => agreed.find((other) => isNeedlessBeside(each, other))?.edit
-  const needless = agreed.filter(twinOf)
+  const needless = agreed.filter((each) => agreed.some((other) => isNeedlessBeside(each, other)))
   const needed = agreed.filter((each) => !needless.includes(each))
   const made = new Map<string, Placed>()
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
@@ -78,9 +77,16 @@ export function enterAgreed(
     })
   return [...needed, ...needless].flatMap((each): readonly EnteredEdit[] => {
     const { edit, places } = each
-    const twin = twinOf(each)
+    const twin = agreed.find((other) => other.edit.id === edit.twin)?.edit
     const madeAt = twin && made.get(twin.id)
-    if (madeAt) {
+    const isNeedless = madeAt !== undefined && needless.includes(each)
+    // The user is told of it below the reply, and can judge whether it still holds.
+    if (edit.isOwn && !isNeedless && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
+    // Where the other AI has put the same right, that is not told again.
+    const isTaken = (place: Placed) => isNeedless || (madeAt !== undefined && changes.has(place))
+    const placed = places.filter((place) => !isTaken(place) && changes.enter(place))
+    const [first] = placed
+    if (madeAt && first === undefined && (isNeedless || places.length > 0)) {
       const { passage, text } = twin
       const news = twin.news ? null : edit.news
       // The other AI's change stays in the list, with the words that are read, since its objection ends with it.
@@ -88,10 +94,6 @@ export function enterAgreed(
         ? []
         : [{ edit: { ...edit, passage, text, news }, place: madeAt, kind: kindAt(madeAt) }]
     }
-    // The user is told of it below the reply, and can judge whether it still holds.
-    if (edit.isOwn && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
-    const placed = places.filter((place) => changes.enter(place))
-    const [first] = placed
     if (first === undefined) {
       const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
       return [{ edit, place, kind: 'unplaced' }]
@@ -114,11 +116,11 @@ export function enterAgreed(
  */
 function isNeedlessBeside({ edit, places }: AgreedEdit, { edit: other, places: its }: AgreedEdit): boolean {
   if (edit.twin !== other.id) return false
-  // The same mistake in other words, as "one full syringe" behind "5 ml", would stay.
-  const isElsewhere = !places.some((place) =>
-    its.some((each) => overlap(withLetterBefore(place), withLetterBefore(each))),
-  )
-  if (isElsewhere && differenceOf(edit).gone !== '') return false
+  // The same mistake further on, also in other words, as "one full syringe" behind "5 ml", would stay.
+  const isPutRight = (place: Placed) =>
+    its.some((each) => overlap(withLetterBefore(place), withLetterBefore(each)))
+  const isEverywhere = places.length > 0 && places.every(isPutRight)
+  if (!isEverywhere && differenceOf(edit).gone !== '') return false
   const more = lengthOf(edit) - lengthOf(other)
   return other.twin !== edit.id || more < 0 || (more === 0 && edit.isOwn === true)
 }
