@@ -1,4 +1,4 @@
-/** A clock that only the test moves on. */
+/** A clock that only the test moves on. It begins later than any window opens, so that nothing was written before that. */
 import type { After } from '../../src/core/tasks/after'
 import { Signal } from './gate'
 
@@ -9,7 +9,7 @@ export class HandClock {
   private timers: readonly Timer[] = []
   private watched: { readonly ms: number; readonly armed: Signal }[] = []
 
-  constructor(start = 1_800_000_000_000) {
+  constructor(start = 4_000_000_000_000) {
     this.time = start
   }
 

@@ -465,5 +465,5 @@ test('the requests of a later version carry it where an answer is written, check
     )
   expect(phasesWhere(true)).toEqual(new Set(['respond', 'cross_check', 'organize', 'incremental_review']))
   expect(phasesWhere(false)).toEqual(new Set(['evidence']))
-  expect(run.script.calls.filter(({ today }) => !today?.endsWith('January 2027'))).toEqual([])
+  expect(run.script.calls.filter(({ today }) => !today?.endsWith('October 2096'))).toEqual([])
 })

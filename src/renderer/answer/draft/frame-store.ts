@@ -7,11 +7,13 @@ import type { DraftFrame } from '../../../shared/question/events'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { draftsRead } from '../../../shared/rules/what-was-read'
+import { answerCall, draftsRead } from '../../../shared/rules/what-was-read'
 import { onPush } from '../../state/bridge'
 import type { DraftReveal } from './reveal'
 
 export const MAX_QUESTIONS = 50
+/** Less than between two doses of a medicine. */
+const RECENT_MS = 4 * 60 * 60 * 1000
 
 /** The drafts of a question's newest version. Replaced whole by each frame, never changed. */
 export type DraftFrameEntry = {
@@ -86,11 +88,21 @@ export function revealOf(key: string): DraftReveal | undefined {
 
 /**
  * Whether the user has had that seat's draft before them, and may have acted on it. The window knows that until the application
- * closes. Where the only checked reply was chosen, the stored question tells it for good.
+ * closes. Of a recent draft from before, nobody knows it any more, and it counts as seen. Where the only checked reply was chosen,
+ * the stored question tells it for good.
  */
-export function hasSeenDraft({ questionId }: QuestionView, version: VersionState, slot: SeatSlot): boolean {
-  const reveal = revealOf(revealKey(questionId, version.snapshot.questionVersion))
-  return reveal?.seen.includes(slot) || draftsRead(version).has(slot)
+export function hasSeenDraft(view: QuestionView, version: VersionState, slot: SeatSlot): boolean {
+  const reveal = revealOf(revealKey(view.questionId, version.snapshot.questionVersion))
+  return reveal?.seen.includes(slot) || draftsRead(version).has(slot) || isRecent(view, version, slot)
+}
+
+/** Whether the draft was written before this window opened, but so shortly that its reader may still have to do something now. */
+function isRecent({ materials, timing }: QuestionView, version: VersionState, slot: SeatSlot): boolean {
+  // What to choose is not said before it was checked. A copy, without `materials`, was read on another device.
+  if (version.snapshot.outputScope.kind === 'choice' || materials === undefined) return false
+  const endedAt = answerCall(version, timing.phases, slot)?.endedAt ?? 0
+  const age = performance.timeOrigin - endedAt
+  return age > 0 && age <= RECENT_MS
 }
 
 export function setReveal(key: string, reveal: DraftReveal): void {

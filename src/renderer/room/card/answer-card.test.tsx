@@ -325,6 +325,29 @@ describe('with its answer', () => {
     },
   )
 
+  const HOUR = 3_600_000
+
+  it.each<[when: string, age: number, setup: RunSetup, given: Partial<QuestionView>, told?: string]>([
+    ['within four hours', 4 * HOUR, {}, {}, 'The draft was wrong. Give no more. See the draft ›'],
+    ['earlier', 4 * HOUR + 1, {}, {}],
+    ['but never shown, since it was a choice', HOUR, { kind: 'choice' }, {}],
+    ['on another device', HOUR, {}, { materials: undefined }],
+  ])('tells of a draft that was written before the window opened: %s', async (_, age, setup, given, told) => {
+    const run = correctedQuestion(
+      { says: 'Give 8 ml.', finallyBetter: 'other' },
+      { says: 'Give 4 ml.', edits: [{ passage: '8 ml', text: '4 ml', news: 'Give no more.' }] },
+      { questionId: randomUUID(), web: 'off', ...setup },
+    )
+    const checks = run.script.hold({ phase: 'cross_check' })
+    await run.start()
+    const writtenAt = run.clock.now()
+    await run.pass(10_000)
+    checks.open()
+    await run.pass(0)
+    vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(writtenAt + age)
+    expect(cardOf({ ...run.view(), ...given }).textOf('.draft-faults')).toBe(told)
+  })
+
   const WRONG = 'The draft was wrong. Stop.'
   const REFUTED = "GPT's warning was wrong: “No honey.” Go on."
 
