@@ -44,8 +44,8 @@ const BETTER = [
 ].join(' ')
 
 const OTHERWISE = [
-  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is better, and by which fact that they have told or can look up, in one short sentence without a new sum, read behind "would decide otherwise:".',
-  'null where you would choose the same one, or it matters little to them.',
+  'otherwise: where the user asks which of several ways to choose, and not how to do something, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is better, and by which fact that they have told or can look up, in one short sentence without a new sum, read behind "would decide otherwise:".',
+  'null elsewhere, or if it matters little.',
 ].join(' ')
 
 const ONE_NEWS = 'Of several with the same reason only the first has any.'

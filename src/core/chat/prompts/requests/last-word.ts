@@ -24,7 +24,7 @@ const LAST_WORD_LINES = Object.freeze([
     'Work every figure and date out again before you decide, and look at what would happen to somebody who follows the one and the other.',
   ].join(' '),
   [
-    'Where text only goes on from passage, it is right if it is true, fits in there, and would change what this user does; else passage stands as it is.',
+    'Where text only goes on from passage, it is right if it is true, would change what this user does, and fits in there with every change that you call right made; else passage stands as it is.',
     'No new words may say more than what is certain or what their quote says.',
   ].join(' '),
   [
