@@ -46,6 +46,8 @@ test.each([
     expect(await reply.innerText()).not.toContain(wrong)
   }
   await showsCorrected(told.corrected)
+  // Nobody has read its draft.
+  await countOf(run.page.locator('.draft-faults')).toBe(0)
   await countOf(run.page.locator('.item__main')).toBe(4)
   await run.page.locator('.item__main').nth(1).click()
   await textOf(reply).toContain(told.open)

@@ -5,6 +5,7 @@ import Database from 'better-sqlite3'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { CHAT_INDEX_FILE } from '../../src/main/data/index/index-files'
 import { askingApplication } from '../support/app/asking'
+import { textOf } from '../support/app/looks'
 import { storyIn } from '../support/scripted/story'
 
 const { application, sites, script, start, questionFile, onDisk, askUntilMidCheck } =
@@ -58,6 +59,29 @@ test.each(['kill', 'quit'] as const)(
     await run.quit()
   },
 )
+
+test('after a quit the window tells what to do about a wrong draft, also while the user writes on', async () => {
+  const news = 'Give no more today.'
+  const edits = [{ passage: '8 ml', text: '4 ml', reason: 'She weighs 8 kg.', news }]
+  const word = { number: 1, right: 'text', reason: 'I see.', follows: null, settle: null }
+  script.rewrite({ phase: 'initial' }, (reply) => ({ ...reply, summary: { lead: 'Give 8 ml.', points: [] } }))
+  script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
+  script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({ words: [word] }))
+  const first = await started()
+  const { questionId } = await first.askAndWait()
+  await first.quit()
+
+  const run = await started()
+  const box = run.page.locator('.draft-faults')
+  await textOf(box).toContain(news)
+  const answers = script.hold({ phase: 'respond' })
+  await run.invoke('chat.interject', { questionId, text: 'And tomorrow?' })
+  await answers.reached
+  await run.page.getByText('And tomorrow?').waitFor()
+  await textOf(box).toContain(news)
+  answers.open()
+  await run.finished(questionId)
+})
 
 test('a damaged file is left as it is, is shown read-only, and disturbs no other question', async () => {
   const first = await started()

@@ -14,9 +14,18 @@ type Windowless = {
 /** As built: from there the services find the programs that read files. */
 const PROGRAM = join(REPOSITORY, 'dist/demo/windowless-program.js')
 
+/** Nobody reads a draft here. Half a day later, no window tells its reader any more what to do after a wrong one. */
+const HALF_A_DAY_AGO = `data:text/javascript,${encodeURIComponent(
+  'const { now } = Date; Date.now = () => now() - 12 * 60 * 60 * 1000',
+)}`
+
 /** `interrupted` ends the process at once. */
 export function startWindowless(env: NodeJS.ProcessEnv, interrupted?: AbortSignal): Windowless {
-  const child = fork(PROGRAM, { env, execArgv: [], stdio: ['ignore', 'ignore', 'pipe', 'ipc'] })
+  const child = fork(PROGRAM, {
+    env,
+    execArgv: ['--import', HALF_A_DAY_AGO],
+    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+  })
   let stderr = ''
   child.stderr?.setEncoding('utf8').on('data', (text: string) => {
     stderr += text
