@@ -742,24 +742,37 @@ it('a mistake is put right in both places, though its correction is called needl
   expect(readOf(run)).toEqual([['Give her 2.5 ml, so half a syringe.'], []])
 })
 
-const NOW = { passage: 'Give her 8 ml now', text: 'Give her 4 ml now', held: 'text' } as const
+const NOW = {
+  passage: 'Give her 8 ml now',
+  text: 'Give her 4 ml now',
+  news: 'Ring the poison centre.',
+  held: 'text',
+} as const
 const TONIGHT = { passage: 'give 8 ml again', text: 'give 4 ml again', held: 'text' } as const
+const SPACED = { ...TONIGHT, text: 'give 4 ml again, 6 hours later', isNeedless: true }
 
 it.each([
   ['one place', '4 ml', [{ ...NOW, isNeedless: true }], [NOW.text, '4 ml']],
   ['each place', '4 ml', [NOW, TONIGHT], [NOW.text, TONIGHT.text]],
   ['each place, in other words', 'half of that', [NOW, TONIGHT], [NOW.text, TONIGHT.text]],
+  ['each place, and adds something', '4 ml', [NOW, SPACED], [NOW.text, SPACED.text]],
 ])(
   'a dose that its author puts right everywhere is gone everywhere, and told once, where the other AI does so in %s',
   async (_, text, edits, told) => {
     const says = 'Give her 8 ml now. If she is still hot tonight, give 8 ml again.'
-    const run = correctedQuestion(
-      { says, ownEdits: [{ passage: '8 ml', text, held: 'text', isNeedless: true }] },
-      { says: 'Ask.', edits },
-    )
+    const own = {
+      passage: '8 ml',
+      text,
+      news: 'Call the poison centre.',
+      held: 'text',
+      isNeedless: true,
+    } as const
+    const run = correctedQuestion({ says, ownEdits: [own] }, { says: 'Ask.', edits })
     await run.engine.run()
-    expect(readOf(run)).toEqual([[says.replaceAll('8 ml', '4 ml')], []])
+    const read = edits.reduce((reply, edit) => reply.replace(edit.passage, edit.text), says)
+    expect(readOf(run)).toEqual([[read.replace('8 ml', '4 ml')], []])
     expect(leadingReplies(run.version)[0]?.edits.map((edit) => edit.text)).toEqual(told)
+    expect(faultsOfDraft(run.version, 'A', false).map(({ news }) => news)).toEqual([NOW.news])
   },
 )
 

@@ -57,8 +57,9 @@ export function enterAgreed(
   changes: Changes,
   isTold: boolean,
 ): readonly EnteredEdit[] {
-  // Both AIs may put the same right. What is needless beside another change is made only if that one can't be.
-  const needless = agreed.filter((each) => agreed.some((other) => isNeedlessBeside(each, other)))
+  // Both AIs may put the same right. What is needless beside another change is made last, and only where that is still missing.
+  const twinOf = (each: AgreedEdit) => agreed.find((other) => isNeedlessBeside(each, other))
+  const needless = agreed.filter(twinOf)
   const needed = agreed.filter((each) => !needless.includes(each))
   const made = new Map<string, Placed>()
   // An author's addition goes on from its old words. If those are replaced, it would go on from the wrong ones, unless it is
@@ -77,22 +78,22 @@ export function enterAgreed(
     })
   return [...needed, ...needless].flatMap((each): readonly EnteredEdit[] => {
     const { edit, places } = each
-    const twin = agreed.find((other) => other.edit.id === edit.twin)?.edit
-    const madeAt = twin && made.get(twin.id)
-    const isNeedless = madeAt !== undefined && needless.includes(each)
+    const twin = twinOf(each)
+    const madeAt = twin && made.get(twin.edit.id)
+    const isCovered = madeAt ? covers(twin, each) : false
     // The user is told of it below the reply, and can judge whether it still holds.
-    if (edit.isOwn && !isNeedless && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
-    // Where the other AI has put the same right, that is not told again.
-    const isTaken = (place: Placed) => isNeedless || (madeAt !== undefined && changes.has(place))
-    const placed = places.filter((place) => !isTaken(place) && changes.enter(place))
+    if (edit.isOwn && !isCovered && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
+    const isThere = (place: Placed) => isCovered || (madeAt !== undefined && changes.has(place))
+    const placed = places.filter((place) => !isThere(place) && changes.enter(place))
     const [first] = placed
-    if (madeAt && first === undefined && (isNeedless || places.length > 0)) {
-      const { passage, text } = twin
-      const news = twin.news ? null : edit.news
+    // One warning is enough.
+    const told = madeAt && twin.edit.news ? { ...edit, news: null } : edit
+    if (madeAt && first === undefined && (isCovered || places.length > 0)) {
+      const { passage, text } = twin.edit
       // The other AI's change stays in the list, with the words that are read, since its objection ends with it.
-      return edit.isOwn && !news
+      return edit.isOwn && !told.news
         ? []
-        : [{ edit: { ...edit, passage, text, news }, place: madeAt, kind: kindAt(madeAt) }]
+        : [{ edit: { ...told, passage, text }, place: madeAt, kind: kindAt(madeAt) }]
     }
     if (first === undefined) {
       const [place = null] = places.length === 0 && isTold ? placesFor(sheets, edit, true) : []
@@ -102,7 +103,7 @@ export function enterAgreed(
     return placed.map((place, at) => {
       const id = `${edit.id}.${at}`
       return {
-        edit: at === 0 ? edit : { ...edit, id, matter: id },
+        edit: at === 0 ? told : { ...told, id, matter: id },
         place,
         kind: kindAt(place),
       }
@@ -114,15 +115,19 @@ export function enterAgreed(
  * Whether its proposer calls the change needless beside the other one. If each AI says so of its own, the one that changes fewer
  * words is needless: an AI may think of the dose alone, and not of a step or a limit that only its own change has.
  */
-function isNeedlessBeside({ edit, places }: AgreedEdit, { edit: other, places: its }: AgreedEdit): boolean {
+function isNeedlessBeside({ edit }: AgreedEdit, { edit: other }: AgreedEdit): boolean {
   if (edit.twin !== other.id) return false
-  // The same mistake further on, also in other words, as "one full syringe" behind "5 ml", would stay.
-  const isPutRight = (place: Placed) =>
-    its.some((each) => overlap(withLetterBefore(place), withLetterBefore(each)))
-  const isEverywhere = places.length > 0 && places.every(isPutRight)
-  if (!isEverywhere && differenceOf(edit).gone !== '') return false
   const more = lengthOf(edit) - lengthOf(other)
   return other.twin !== edit.id || more < 0 || (more === 0 && edit.isOwn === true)
+}
+
+/**
+ * Whether the one is made in each place of the other. Else the same mistake would stay further on, or in other words, as "one full
+ * syringe" behind "5 ml". What is only added need be read but once.
+ */
+function covers({ places: its }: AgreedEdit, { edit, places }: AgreedEdit): boolean {
+  const isIn = (place: Placed) => its.some((each) => overlap(withLetterBefore(place), withLetterBefore(each)))
+  return differenceOf(edit).gone === '' || (places.length > 0 && places.every(isIn))
 }
 
 function lengthOf(edit: JudgedEdit): number {
