@@ -96,7 +96,7 @@ export function hasSeenDraft(view: QuestionView, version: VersionState, slot: Se
   return reveal?.seen.includes(slot) || draftsRead(version).has(slot) || isRecent(view, version, slot)
 }
 
-/** Whether the draft was written before this window opened, but so shortly that its reader may still have to do something now. */
+/** Whether the draft was written so shortly before this window opened that its reader may still have to do something now. */
 function isRecent({ materials, timing }: QuestionView, version: VersionState, slot: SeatSlot): boolean {
   // What to choose is not said before it was checked. A copy, without `materials`, was read on another device.
   if (version.snapshot.outputScope.kind === 'choice' || materials === undefined) return false

@@ -57,7 +57,7 @@ export function enterAgreed(
   changes: Changes,
   isTold: boolean,
 ): readonly EnteredEdit[] {
-  // Both AIs may put the same right. What is needless beside another change is made last, and only where that is still missing.
+  // Both AIs may put the same right. What is needless beside another change is made last, and only where the mistake still stands.
   const twinOf = (each: AgreedEdit) => agreed.find((other) => isNeedlessBeside(each, other))
   const needless = agreed.filter(twinOf)
   const needed = agreed.filter((each) => !needless.includes(each))
@@ -86,7 +86,7 @@ export function enterAgreed(
     const isThere = (place: Placed) => isCovered || (madeAt !== undefined && changes.has(place))
     const placed = places.filter((place) => !isThere(place) && changes.enter(place))
     const [first] = placed
-    // One warning is enough.
+    // The user is warned once.
     const told = madeAt && twin.edit.news ? { ...edit, news: null } : edit
     if (madeAt && first === undefined && (isCovered || places.length > 0)) {
       const { passage, text } = twin.edit
