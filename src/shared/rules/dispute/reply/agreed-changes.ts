@@ -57,7 +57,7 @@ export function enterAgreed(
   changes: Changes,
   isTold: boolean,
 ): readonly EnteredEdit[] {
-  // Both AIs may put the same right. What is needless beside another change is made last, and only where the mistake still stands.
+  // Both AIs may put the same right. What is needless beside another change is made last, and only where that one isn't.
   const twinOf = (each: AgreedEdit) => agreed.find((other) => isNeedlessBeside(each, other))
   const needless = agreed.filter(twinOf)
   const needed = agreed.filter((each) => !needless.includes(each))
@@ -80,15 +80,14 @@ export function enterAgreed(
     const { edit, places } = each
     const twin = twinOf(each)
     const madeAt = twin && made.get(twin.edit.id)
-    const isCovered = madeAt ? covers(twin, each) : false
     // The user is told of it below the reply, and can judge whether it still holds.
-    if (edit.isOwn && !isCovered && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
-    const isThere = (place: Placed) => isCovered || (madeAt !== undefined && changes.has(place))
-    const placed = places.filter((place) => !isThere(place) && changes.enter(place))
+    if (edit.isOwn && !madeAt && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
+    // What any other change has put right further on is not told again, nor is the warning that its twin gives.
+    const left = madeAt ? placesLeft(each, twin).filter((place) => !changes.has(place)) : places
+    const placed = left.filter((place) => changes.enter(place))
     const [first] = placed
-    // The user is warned once.
     const told = madeAt && twin.edit.news ? { ...edit, news: null } : edit
-    if (madeAt && first === undefined && (isCovered || places.length > 0)) {
+    if (madeAt && first === undefined) {
       const { passage, text } = twin.edit
       // The other AI's change stays in the list, with the words that are read, since its objection ends with it.
       return edit.isOwn && !told.news
@@ -115,19 +114,21 @@ export function enterAgreed(
  * Whether its proposer calls the change needless beside the other one. If each AI says so of its own, the one that changes fewer
  * words is needless: an AI may think of the dose alone, and not of a step or a limit that only its own change has.
  */
-function isNeedlessBeside({ edit }: AgreedEdit, { edit: other }: AgreedEdit): boolean {
-  if (edit.twin !== other.id) return false
-  const more = lengthOf(edit) - lengthOf(other)
-  return other.twin !== edit.id || more < 0 || (more === 0 && edit.isOwn === true)
+function isNeedlessBeside(one: AgreedEdit, other: AgreedEdit): boolean {
+  if (one.edit.twin !== other.edit.id) return false
+  // The same mistake in other words, as "one full syringe" behind "5 ml", would stay.
+  const isElsewhere = placesLeft(one, other).length === one.places.length
+  if (isElsewhere && differenceOf(one.edit).gone !== '') return false
+  const more = lengthOf(one.edit) - lengthOf(other.edit)
+  return other.edit.twin !== one.edit.id || more < 0 || (more === 0 && one.edit.isOwn === true)
 }
 
-/**
- * Whether the one is made in each place of the other. Else the same mistake would stay further on, or in other words, as "one full
- * syringe" behind "5 ml". What is only added need be read but once.
- */
-function covers({ places: its }: AgreedEdit, { edit, places }: AgreedEdit): boolean {
-  const isIn = (place: Placed) => its.some((each) => overlap(withLetterBefore(place), withLetterBefore(each)))
-  return differenceOf(edit).gone === '' || (places.length > 0 && places.every(isIn))
+/** The places in which the other change leaves the mistake that this one puts right. What is only added is read but once. */
+function placesLeft({ edit, places }: AgreedEdit, { places: its }: AgreedEdit): readonly Placed[] {
+  if (differenceOf(edit).gone === '') return []
+  return places.filter(
+    (place) => !its.some((each) => overlap(withLetterBefore(place), withLetterBefore(each))),
+  )
 }
 
 function lengthOf(edit: JudgedEdit): number {
