@@ -14,7 +14,10 @@ type Windowless = {
 /** As built: from there the services find the programs that read files. */
 const PROGRAM = join(REPOSITORY, 'dist/demo/windowless-program.js')
 
-/** Nobody reads a draft here. Half a day later, no window tells its reader any more what to do after a wrong one. */
+/**
+ * Sets the clock of the services back, since a window warns of a recent draft that was wrong. Nobody has read the drafts of the
+ * questions that are made here.
+ */
 const HALF_A_DAY_AGO = `data:text/javascript,${encodeURIComponent(
   'const { now } = Date; Date.now = () => now() - 12 * 60 * 60 * 1000',
 )}`

@@ -88,8 +88,8 @@ export function revealOf(key: string): DraftReveal | undefined {
 
 /**
  * Whether the user has had that seat's draft before them, and may have acted on it. The window knows that until the application
- * closes. Of a recent draft from before, nobody knows it any more, and it counts as seen. Where the only checked reply was chosen,
- * the stored question tells it for good.
+ * closes. After a restart nobody knows it, so a recent draft counts as seen. Where the only checked reply was chosen, the stored
+ * question tells it for good.
  */
 export function hasSeenDraft(view: QuestionView, version: VersionState, slot: SeatSlot): boolean {
   const reveal = revealOf(revealKey(view.questionId, version.snapshot.questionVersion))

@@ -82,7 +82,8 @@ export function enterAgreed(
     const madeAt = twin && made.get(twin.edit.id)
     // The user is told of it below the reply, and can judge whether it still holds.
     if (edit.isOwn && !madeAt && isAdrift(each)) return [{ edit, place: null, kind: 'unplaced' }]
-    // What any other change has put right further on is not told again, nor is the warning that its twin gives.
+    // Where its twin is made, a needless change is made in the other places alone. A place that some other change has put right
+    // by then is not told again, and the user is warned once.
     const left = madeAt ? placesLeft(each, twin).filter((place) => !changes.has(place)) : places
     const placed = left.filter((place) => changes.enter(place))
     const [first] = placed
