@@ -45,6 +45,10 @@ function writeParagraphs(count: number): void {
   }))
 }
 
+/** Waits for the beginning of a new draft. Until its card is drawn, the last one is the answer before, with all 40 paragraphs. */
+const draftBegun = () =>
+  card.filter({ hasNotText: 'Reason 40 of 40.' }).getByText('Reason 19 of 40.').waitFor()
+
 /** Seat A's paragraphs are the draft that is read, since the other seat answers after it. */
 async function askReadingA(): Promise<void> {
   const other = script.hold({ slot: 'B', phase: 'initial' }, 0)
@@ -339,7 +343,7 @@ test.each([
     const answers = script.hold({ questionVersion: 3 })
     await room.send('Once more.')
     await draft.reached
-    if (written > 0) await card.getByText('Reason 19 of 40.').waitFor()
+    if (written > 0) await draftBegun()
     await room.send('For 6 people.')
     const { y: end = 0 } = (await room.button('Interrupt now').boundingBox()) ?? {}
     const { y: edge = 0 } = (await room.composer.boundingBox()) ?? {}
@@ -368,7 +372,7 @@ test('whoever has scrolled to the message that waits is led to its answer too', 
   const draft = script.hold({ slot: 'A', questionVersion: 2 }, 0.35)
   await room.send('Once more.')
   await draft.reached
-  await card.getByText('Reason 19 of 40.').waitFor()
+  await draftBegun()
   await room.send('For 6 people.')
   // Until it is drawn, the message before it is the last one.
   await stream.getByText('For 6 people.').waitFor()
