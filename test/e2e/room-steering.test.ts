@@ -66,7 +66,7 @@ test('a message during a run waits for the step, and is then answered in a secon
 })
 
 test('an interrupt cuts the step short, and the answer that was read stays, but cannot be steered', async () => {
-  script.hold({ slot: 'B', phase: 'initial' })
+  script.hold({ slot: 'B', phase: 'initial' }, 0)
   await room.ask(story.question)
   await shows(room.card, story.points.scripted.text)
   await room.send(MESSAGE)

@@ -57,6 +57,9 @@ export function applicationUnderTest(): ApplicationUnderTest {
     })
 
   const launches: Launch[] = []
+  // Where every test of a file is skipped, so is this hook. The runner then ends the process by a signal, and only an
+  // exit takes the launched applications with it.
+  process.once('SIGTERM', () => process.exit())
   afterAll(async () => {
     await Promise.all(launches.map((each) => each.quit()))
     await browserGone()
