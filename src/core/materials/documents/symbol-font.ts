@@ -7,9 +7,10 @@ const RUNS: readonly (readonly [font: string, ...runs: (readonly [first: number,
     [0x20, ' !∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼'],
     [0xa0, '€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊⟨®©™∑']],
   ['Wingdings',
-    [0x20, ' '], [0x4a, '☺'], [0x4c, '☹'], [0x6c, '●'], [0x6e, '■☐'], [0x71, '❑❒'], [0x76, '❖'], [0x78, '☒'],
+    [0x20, ' '], [0x4a, '☺'], [0x4c, '☹'], [0x6c, '●'], [0x6e, '■☐☐'], [0x71, '❑❒'], [0x76, '❖'], [0x78, '☒'],
     [0xa0, ' ○'], [0xa7, '▪☐'], [0xd8, '➢'], [0xdf, '←→↑↓'], [0xfb, '✗✓☒☑']],
   ['Wingdings 2', [0x20, ' '], [0x4f, '✗✓☒☑☒☒'], [0xa0, ' '], [0xa3, '☐']],
+  ['Webdings', [0x20, ' '], [0x61, '✓'], [0x63, '☐'], [0x67, '■'], [0x72, '✗'], [0xa0, ' ']],
 ]
 /** The signs by their places. */
 const FONTS: ReadonlyMap<string | null | undefined, ReadonlyMap<number, string>> = new Map(
@@ -46,8 +47,13 @@ export function drawnSign(place: string, font: string): string {
   return signs.find((sign) => sign !== undefined) ?? place
 }
 
-/** `written`: its place in hexadecimal digits. A sign that is not known at least shows that it is there. */
+/**
+ * `written`: its place in hexadecimal digits. Beyond the places of a font of symbols, it is a character of Unicode. A
+ * sign that is not known at least shows that it is there.
+ */
 export function symbolSign(font: string | null | undefined, written: string): string {
-  const digits = /^(?:[0f]0)?([\da-f]{2})$/i.exec(written)?.[1] ?? ''
-  return FONTS.get(font)?.get(Number.parseInt(digits, 16)) ?? UNKNOWN_SIGN
+  const [, digits] = /^(?:[0f]0)?([\da-f]{2})$/i.exec(written) ?? []
+  if (digits) return FONTS.get(font)?.get(Number.parseInt(digits, 16)) ?? UNKNOWN_SIGN
+  const character = /^[\da-f]{3,4}$/i.test(written) ? String.fromCodePoint(Number.parseInt(written, 16)) : ''
+  return /[\p{L}\p{N}\p{P}\p{S}]/u.test(character) ? character : UNKNOWN_SIGN
 }

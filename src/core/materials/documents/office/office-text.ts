@@ -10,6 +10,7 @@ import { EXTRACTION_LIMITS } from '../../read-limits'
 import { MAX_CELLS, sheetsText } from '../sheets-text'
 import { checkedPartText, type OfficePackage, officeError, openOfficePackage } from './office-container'
 import { storyLines } from './story'
+import { hasPlusBullet } from './story/bullets'
 import { isOn } from './story/tag-scan'
 import { BUILDING_BLOCKS, changesNote, wordBody, wordGlossaryText } from './word-text'
 import { readXlsxWorkbook } from './workbook'
@@ -86,7 +87,8 @@ async function slidesContent({ archive }: OfficePackage, deadline: number): Prom
   const blocks = new BoundedLines()
   for (const [index, slide] of slides.slice(0, most).entries()) {
     const xml = await checkedPartText(archive, slide, deadline)
-    const text = await parseUntil(deadline, storyLines(xml))
+    const bullets = { hasPlusBullet: await parseUntil(deadline, hasPlusBullet(xml)) }
+    const text = await parseUntil(deadline, storyLines(xml, bullets))
     const root = await parseUntil(deadline, rootElement(xml))
     const hidden = isOn(root?.attributes.get('show')) ? '' : ', hidden'
     if (text) blocks.add(`[slide ${index + 1}${hidden}]\n${text}`)

@@ -65,6 +65,9 @@ describe('the text of an Office file', () => {
     ['Symbol', 'F03C', '<'],
     ['Symbol', 'F0FF', '\ufffd'],
     ['Wingdings', 'F06D', '\ufffd'],
+    ['MS Gothic', '2612', '☒'],
+    ['MS Gothic', 'D800', '\ufffd'],
+    ['Unheard Of', 'F0FE', '\ufffd'],
   ])('keeps the sign of the font %s at %s', async (font, place, sign) => {
     const runs = `${run('5 ')}<w:r><w:sym w:font="${font}" w:char="${place}"/></w:r>${run('g')}`
     expect(await linesOf(officePackage('docx', `<w:p>${runs}</w:p>`), 'docx')).toEqual([`5 ${sign}g`])
@@ -185,6 +188,22 @@ describe('the text of an Office file', () => {
     const reading = await read(officePackage('pptx', '', Object.fromEntries(parts)), 'pptx')
     expect(bodyOf(reading)).toMatch(/^\[slide 1\]\nfile 2\n\[slide 3\]\nfile 6\n.*\[slide 100\]\nfile 200$/s)
     expect([reading.limitations?.[1], reading.partial]).toEqual(['Truncated: slides 101-120 unread.', true])
+  })
+
+  it('shows the bullets of slides that carry an answer', async () => {
+    const item = (bullet: string, text: string, font = 'Arial') =>
+      `<a:p><a:pPr><a:buFont typeface="${font}"/><a:buChar char="${bullet}"/></a:pPr>${text && run(text)}</a:p>`
+    const slides = {
+      'ppt/slides/slide1.xml': [
+        ...[item('ü', 'Breakfast', 'Wingdings'), item('✗', 'Parking'), item('✓', '')],
+        ...[item('•', 'Beach'), item('–', 'Bar'), paragraph('Call us')],
+      ].join(''),
+      'ppt/slides/slide2.xml': item('–', 'loud') + item('&#x2B;', 'cheap'),
+    }
+    expect(await linesOf(officePackage('pptx', '', slides), 'pptx')).toEqual([
+      ...['[slide 1]', '✓ Breakfast', '✗ Parking', 'Beach', 'Bar', 'Call us'],
+      ...['[slide 2]', '– loud', '+ cheap'],
+    ])
   })
 
   it('marks hidden slides, and the rows that a filter hides', async () => {

@@ -64,6 +64,25 @@ it.each([
 })
 
 it.each([
+  ['Arial', '✓✗☐☑•–-o', '✓ ✗ ☐ ☑'],
+  ['Arial', '–•+', '– +'],
+  ['Wingdings', 'ü\uf0fb\uf0a8§\uf0d8', '✓ ✗ ☐'],
+  ['Webdings', 'ar', '✓ ✗'],
+])('writes the bullets that carry an answer: in %s %s', async (font, bullets, shown) => {
+  const look = `<w:rPr><w:rFonts w:ascii="${font}"/></w:rPr>`
+  const rules = Array.from(
+    bullets,
+    (bullet, id) =>
+      `<w:abstractNum w:abstractNumId="${id}">${level(0, 'bullet', bullet, look)}</w:abstractNum>
+      <w:num w:numId="${id + 1}"><w:abstractNumId w:val="${id}"/></w:num>`,
+  )
+  const paragraphs = rules.map((_, id) => listed(0, id + 1))
+  const lines = await linesOf(paragraphs, { 'word/numbering.xml': rules.join('') })
+  const written = lines.map((line) => line.replace(/ ?x$/, ''))
+  expect(written.filter(Boolean).join(' ')).toBe(shown)
+})
+
+it.each([
   [28, 'lowerLetter', 'bb'],
   [1994, 'upperRoman', 'MCMXCIV'],
   [22, 'ordinal', '22nd'],

@@ -6,6 +6,7 @@ import { decodeXml } from '../../../containers/xml-text'
 import { inLook } from '../../look'
 import { symbolSign } from '../../symbol-font'
 import { TextFlow } from '../../text-flow'
+import { answerBullet } from './bullets'
 import { FORM_TAGS, FormChoice } from './form-choice'
 import type { NoteKind, Notes } from './notes'
 import type { Numbering } from './numbering'
@@ -23,7 +24,7 @@ const FORMULA_PARTS = new Set([
 ])
 const FORMULA_SIGNS = ['begChr', 'endChr', 'sepChr', 'chr'] as const
 /** Nearly every run names a font, and only those of symbols matter. */
-const OF_SYMBOLS = '(?=[^<>]{0,300}"(?:Symbol|Wingdings))'
+const OF_SYMBOLS = '(?=[^<>]{0,300}"(?:Symbol|Wingdings|Webdings))'
 const TAGS = tagPattern([
   ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore'],
   ...['rPr', `rFonts${OF_SYMBOLS}`, `latin${OF_SYMBOLS}`, 'rStyle', ...LOOK_TAGS],
@@ -31,20 +32,22 @@ const TAGS = tagPattern([
   ...FORMULA_SIGNS,
   ...['pPr', 'pStyle', 'numId', 'ilvl', 'footnoteReference', 'endnoteReference'],
   ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'Choice', 'Fallback'],
-  ...['framePr', 'altChunk'],
+  ...['framePr', 'altChunk', `buFont${OF_SYMBOLS}`, 'buChar'],
   ...FORM_TAGS,
   ...LEFT_OUT,
 ])
 /** The most columns that Word allows. */
 const MAX_COLUMNS = 63
 
-/** What a Word document counts and keeps apart from its text. A slide has none of it. */
+/** What a Word document counts and keeps apart from its text. A slide has none of it but the last. */
 export type StoryParts = {
   readonly styles?: Styles
   readonly numbering?: Numbering
   readonly notes?: Notes
   /** Whole documents that stand somewhere in the text, by their id. */
   readonly inserted?: ReadonlyMap<string, string>
+  /** "+" is a bullet of the slide. */
+  readonly hasPlusBullet?: boolean
 }
 
 /** What a run says of its own look. */
@@ -75,6 +78,8 @@ class StoryWalk {
   private isDropCap = false
   /** The paragraph was deleted or is hidden, up to its very end. It has a number only if some of its text is shown. */
   private isGone = false
+  /** On a slide it waits for the first word, since an empty paragraph shows none. */
+  private bullet = ''
   private readonly form = new FormChoice()
   private leftOut = 0
   private run: Run = {}
@@ -127,6 +132,7 @@ class StoryWalk {
         this.run = {}
         this.isDropCap = false
         this.isGone = false
+        this.bullet = ''
         break
       case 'framePr':
         this.isDropCap = /^(?:drop|margin)$/.test(attributeOf(tag, 'dropCap') ?? '')
@@ -174,7 +180,11 @@ class StoryWalk {
         this.run.font = attributeOf(tag, 'ascii')
         break
       case 'latin':
+      case 'buFont':
         this.run.font = attributeOf(tag, 'typeface')
+        break
+      case 'buChar':
+        this.bullet = answerBullet(attributeOf(tag, 'char') ?? '', this.run.font, this.parts.hasPlusBullet)
         break
       case 'begChr':
       case 'endChr':
@@ -214,6 +224,8 @@ class StoryWalk {
       this.isGone = false
       this.writeNumber()
     }
+    if (this.bullet) this.flow.write(`${this.bullet} `)
+    this.bullet = ''
     this.written += text.length
     this.flow.write(this.formula.write(inLook(text, areLetters ? look : { struck: look.struck })))
   }

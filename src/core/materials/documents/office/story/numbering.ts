@@ -1,4 +1,5 @@
 /** The numbers that Word puts in front of clauses and headings. A file holds only the rules by which they are counted. */
+import { answerBullet } from './bullets'
 import { numeral } from './numerals'
 import type { ParagraphNumber, Style, Styles } from './styles'
 
@@ -7,6 +8,8 @@ export type Level = {
   format: string
   /** Such as "%1.%2", where "%2" stands for the count on the second level. */
   text: string
+  /** In which a bullet is written. */
+  font?: string | undefined
   /** The style whose paragraphs stand on this level. */
   style?: string
   /** It starts anew behind a paragraph on a level before this one. */
@@ -37,9 +40,10 @@ export class Numbering {
     private readonly rules: ReadonlyMap<string, Rules>,
     private readonly lists: ReadonlyMap<string, List>,
     private readonly styles: Styles,
+    private readonly besidePlus: boolean,
   ) {}
 
-  /** The number of the next paragraph, to be asked in the document's order; empty for one without, as for a bullet. */
+  /** The number of the next paragraph, or a bullet that carries an answer. To be asked in the document's order. */
   next(paragraph: ParagraphNumber): string {
     const styles = this.styles.chainOf(paragraph.style)
     const id = paragraph.list ?? styles.find(({ list }) => list !== undefined)?.list ?? ''
@@ -60,8 +64,8 @@ export class Numbering {
     for (let above = 0; above < level; above++) counts.set(above, counts.get(above) ?? startAt(above))
     counts.set(level, (counts.get(level) ?? startAt(level) - 1) + 1)
 
-    const { format, text, inDigits } = levelAt(level) ?? NO_LEVEL
-    if (format === 'bullet') return ''
+    const { format, text, font, inDigits } = levelAt(level) ?? NO_LEVEL
+    if (format === 'bullet') return answerBullet(text, font, this.besidePlus)
     return text.replace(/%([1-9])/g, (_, place: string) => {
       const index = Number(place) - 1
       return numeral(

@@ -1,12 +1,13 @@
 /** Reads the rules by which a Word file counts its clauses. */
 import type { Steps } from '../../../../tasks/steps'
+import { hasPlusBullet } from './bullets'
 import { LEVELS, type Level, type List, Numbering, newLevel, type Rules } from './numbering'
 import type { Styles } from './styles'
 import { attributeOf, isOn, TagScan, tagPattern } from './tag-scan'
 
 const NUMBERING_TAGS = tagPattern([
   ...['abstractNum', 'num', 'abstractNumId', 'numStyleLink', 'lvlOverride', 'startOverride'],
-  ...['lvl', 'start', 'numFmt', 'lvlText', 'lvlRestart', 'pStyle', 'isLgl'],
+  ...['lvl', 'start', 'numFmt', 'lvlText', 'lvlRestart', 'pStyle', 'isLgl', 'rFonts'],
 ])
 
 /** Word itself takes 31 characters. */
@@ -37,6 +38,9 @@ export function* readNumbering(numbering: string, styles: Styles): Steps<Numberi
         list = { rules: '', levels, starts: new Map() }
         lists.set(attributeOf(tag, 'numId') ?? '', list)
         break
+      case 'rFonts':
+        level.font = attributeOf(tag, 'ascii')
+        break
       case 'abstractNumId':
         list.rules = value
         break
@@ -57,7 +61,7 @@ export function* readNumbering(numbering: string, styles: Styles): Steps<Numberi
         describe(level, tag.local, value)
     }
   }
-  return new Numbering(rules, lists, styles)
+  return new Numbering(rules, lists, styles, yield* hasPlusBullet(numbering))
 }
 
 /** Counted from 0. */

@@ -1,0 +1,26 @@
+/** The bullets that carry an answer. Without them "✓ Breakfast" and "✗ Parking" would both read as included. */
+import type { Steps } from '../../../../tasks/steps'
+import { typedSigns } from '../../symbol-font'
+import { attributeOf, TagScan, tagPattern } from './tag-scan'
+
+/** Some emojis end in a sign that says what they are. */
+const ANSWER = /^[✓✔✅☑🗸🗹√✗✘✕✖❌❎☒×xX☐□◻⬜+＋➕]\ufe0f?$/u
+/** The last one is that of the Symbol font. */
+const PLUS = /^[+＋➕\uf02b]$/
+const DASH = /^[-‐–—−➖]$/
+/** In the rules of a Word file, and beside a paragraph of a slide. */
+const BULLETS = tagPattern(['lvlText', 'buChar'])
+
+/** `besidePlus`: a dash stands for minus. */
+export function answerBullet(written: string, font: string | undefined, besidePlus = false): string {
+  const sign = typedSigns(written, font).trim()
+  return ANSWER.test(sign) || (besidePlus && DASH.test(sign)) ? sign : ''
+}
+
+export function* hasPlusBullet(xml: string): Steps<boolean> {
+  const tags = new TagScan(xml, BULLETS)
+  for (let tag = yield* tags.next(); tag; tag = yield* tags.next()) {
+    if (PLUS.test(attributeOf(tag, 'val') ?? attributeOf(tag, 'char') ?? '')) return true
+  }
+  return false
+}
