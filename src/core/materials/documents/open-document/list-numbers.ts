@@ -1,9 +1,12 @@
 /** The numbers in front of clauses and headings. An OpenDocument text holds only the rules by which they are counted. */
 import type { XmlToken } from '../../containers/xml-tokens'
+import { answerBullet, isPlusBullet } from '../office/story/bullets'
 import { numeral } from '../office/story/numerals'
 import { countIn } from './text-collector'
 
 type Level = {
+  /** Empty for a level with numbers. */
+  readonly bullet: string
   readonly format: string
   readonly prefix: string
   readonly suffix: string
@@ -27,6 +30,7 @@ const FORMATS: Readonly<Record<string, string>> = Object.freeze({
 export class ListNumbers {
   private readonly styles = new Map<string, Levels>()
   private levels: Levels = new Map()
+  private hasPlusBullet = false
   /** The style of each open list, the innermost last. */
   private readonly open: string[] = []
   /** Of all lists that another may continue, by their id and by their style. */
@@ -47,8 +51,11 @@ export class ListNumbers {
         this.styles.set(name === 'text:list-style' ? (attrs.get('style:name') ?? '') : OUTLINE, this.levels)
         break
       case 'text:list-level-style-number':
+      case 'text:list-level-style-bullet':
       case 'text:outline-level-style':
-        if (!close) this.levels.set(countIn(token, 'text:level', MAX_LEVELS), levelOf(token))
+        if (close) break
+        this.levels.set(countIn(token, 'text:level', MAX_LEVELS), levelOf(token))
+        this.hasPlusBullet ||= isPlusBullet(attrs.get('text:bullet-char'))
         break
       case 'text:list':
         if (close) this.open.pop()
@@ -60,7 +67,7 @@ export class ListNumbers {
     }
   }
 
-  /** The number of a paragraph that begins; empty for one without. */
+  /** The number of a paragraph that begins, or a bullet that carries an answer; empty for one without. */
   next(paragraph: XmlToken): string {
     const { item } = this
     this.item = undefined
@@ -90,7 +97,7 @@ export class ListNumbers {
     for (const below of [...counts.keys()]) if (below > level) counts.delete(below)
     counts.set(level, start ?? (counts.get(level) ?? startAt(level) - 1) + 1)
     const rules = levels?.get(level)
-    if (!rules?.format) return ''
+    if (!rules?.format) return answerBullet(rules?.bullet ?? '', undefined, this.hasPlusBullet)
     const numbers: string[] = []
     for (let index = Math.max(level - rules.shown + 1, 1); index <= level; index++) {
       const { format = '' } = levels?.get(index) ?? {}
@@ -103,6 +110,7 @@ export class ListNumbers {
 function levelOf(token: XmlToken): Level {
   const { attrs } = token
   return {
+    bullet: attrs.get('text:bullet-char') ?? '',
     format: attrs.get('style:num-format') ?? '',
     prefix: attrs.get('style:num-prefix') ?? '',
     suffix: attrs.get('style:num-suffix') ?? '',

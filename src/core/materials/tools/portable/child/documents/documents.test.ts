@@ -70,6 +70,7 @@ test.each([
     String.raw`due {\header\pard Muster GmbH\par}{\headerf Muster GmbH}{\footer IBAN\cell DE02\cell\row}{\footerl 2}250`,
     '[header]\nMuster GmbH\ndue 250\n[footer]\nIBAN\tDE02',
   ],
+  ['the bullets of a list', String.raw`\u-3844 ?\tab Lift\par\u-3913 ?\tab Bar`, '✓\tLift\n•\tBar'],
   ['a text box once', String.raw`{\shp{\*\shpinst{\sp{\sn x}}{\shptxt box}}{\shprslt box}}`, 'box'],
 ])('RTF: %s', (_, body, text) => {
   expect(rtf(body)).toBe(text)
@@ -225,6 +226,14 @@ test('OpenDocument text has the numbers of its clauses and headings', async () =
   expect((await odtText(odtOf(styles + content.join('')))).split('\n')).toEqual([
     ...['I h', '1. x', 'x', '2. x', '2.a) x', '2.b) x', 'II h', '2.c) x', 'x', '3. x', '7. x', '8. x', 'x'],
   ])
+})
+
+test('OpenDocument text shows the bullets that carry an answer', async () => {
+  const lists = Array.from('✓\uf0fb☐+•\uf0b7–', (bullet, at) => [
+    `<text:list-style style:name="${at}"><text:list-level-style-bullet text:level="1" text:bullet-char="${bullet}"/></text:list-style>`,
+    `<text:list text:style-name="${at}"><text:list-item><text:p>x</text:p></text:list-item></text:list>`,
+  ])
+  expect(await odtText(odtOf(lists.flat().join('')))).toBe('✓ x\n✗ x\n☐ x\n+ x\nx\nx\n– x')
 })
 
 function odtOf(content: string, parts = {}): Buffer {
