@@ -1,4 +1,6 @@
 /** Reads the central directory of a ZIP file, and refuses whatever is unsafe or not handled. No data is touched. */
+import { isUtf8 } from 'node:buffer'
+import { decodeText } from '../../html/charset'
 import type { Steps } from '../../tasks/steps'
 import {
   beginsLikeZip,
@@ -7,6 +9,7 @@ import {
   END_OF_CENTRAL_DIRECTORY,
   quotedSignature,
   STORED,
+  ZIP_LIMITS,
   type ZipEntry,
   ZipError,
   type ZipLimits,
@@ -17,7 +20,7 @@ const HEADER_BYTES = 46
 const MAX_COMMENT = 65_535
 /** What a field holds when its real value is in a ZIP64 record. */
 const ZIP64 = Object.freeze({ count: 0xffff, size: 0xffffffff })
-const ENCRYPTED_FLAG = 1
+const FLAGS = Object.freeze({ encrypted: 1, utf8Name: 0x800 })
 /** No path on a Mac is longer, so no such member was ever a file there. */
 const MAX_NAME_BYTES = 1_024
 const UNIX_MODE = Object.freeze({ fileType: 0xf000, symbolicLink: 0xa000 })
@@ -57,29 +60,51 @@ function followsDirectory(buffer: Buffer, end: number): boolean {
 }
 
 export function* readDirectory(buffer: Buffer, limits: ZipLimits): Steps<ZipEntry[]> {
-  const { count, start, end } = readEndRecord(buffer, limits)
   const entries: ZipEntry[] = []
   const rawNames = new Set<string>()
   let total = 0
-  let rest = buffer.subarray(start, end)
-  for (let index = 0; index < count; index++) {
-    const header = headerAtStart(rest, index)
-    const entry = checkedEntry(header, rawNames)
+  for (const header of headersIn(buffer)) {
+    const entry = checkedEntry(header, rawNames, limits)
     if (!limits.passedOver?.test(entry.name)) {
       total += entry.size
       entries.push(entry)
     }
+    assertFewEntries(entries.length, limits)
     if (total > limits.maxTotalUncompressed) {
       throw new ZipError('size_limit', `uncompressed total exceeds ${limits.maxTotalUncompressed}`)
     }
-    const extraAndComment = header.readUInt16LE(30) + header.readUInt16LE(32)
-    rest = rest.subarray(header.length + extraAndComment)
     yield
   }
   return entries
 }
 
-function readEndRecord(buffer: Buffer, limits: ZipLimits): { count: number; start: number; end: number } {
+/** The names that are neither marked as UTF-8 nor are, as they are stored. */
+export function* undeclaredNames(buffer: Buffer): Steps<Buffer[]> {
+  const names: Buffer[] = []
+  for (const header of headersIn(buffer)) {
+    if (isUndeclared(header)) names.push(header.subarray(HEADER_BYTES))
+    yield
+  }
+  return names
+}
+
+/** Each header is its fixed fields and the name behind them. */
+function* headersIn(buffer: Buffer): Generator<Buffer> {
+  const { count, start, end } = readEndRecord(buffer)
+  let rest = buffer.subarray(start, end)
+  for (let index = 0; index < count; index++) {
+    const header = headerAtStart(rest, index)
+    yield header
+    const extraAndComment = header.readUInt16LE(30) + header.readUInt16LE(32)
+    rest = rest.subarray(header.length + extraAndComment)
+  }
+}
+
+function assertFewEntries(count: number, { maxEntries }: ZipLimits): void {
+  if (count > maxEntries) throw new ZipError('entry_limit', `too many zip entries: ${count} > ${maxEntries}`)
+}
+
+function readEndRecord(buffer: Buffer): { count: number; start: number; end: number } {
   if (buffer.length < END_RECORD_BYTES || !beginsLikeZip(buffer)) {
     throw new ZipError('not_zip', `no local file header at offset 0 (got ${quotedSignature(buffer)})`)
   }
@@ -95,13 +120,11 @@ function readEndRecord(buffer: Buffer, limits: ZipLimits): { count: number; star
     throw new ZipError('unsupported', 'multi-disk archive')
   if (count === ZIP64.count || size === ZIP64.size || start === ZIP64.size)
     throw new ZipError('unsupported', 'ZIP64 archive')
-  if (count > limits.maxEntries)
-    throw new ZipError('entry_limit', `too many zip entries: ${count} > ${limits.maxEntries}`)
+  assertFewEntries(count, ZIP_LIMITS)
   if (start + size > end) throw new ZipError('truncated', 'central directory extends past the end record')
   return { count, start, end }
 }
 
-/** The fixed fields of a header and the name after them. */
 function headerAtStart(directory: Buffer, index: number): Buffer {
   if (directory.length < HEADER_BYTES || directory.readUInt32LE(0) !== CENTRAL_HEADER) {
     throw new ZipError('truncated', `central directory entry ${index} is malformed`)
@@ -113,13 +136,12 @@ function headerAtStart(directory: Buffer, index: number): Buffer {
 }
 
 /** `rawNames`: the names met so far, byte for byte; this entry's is added. */
-function checkedEntry(header: Buffer, rawNames: Set<string>): ZipEntry {
+function checkedEntry(header: Buffer, rawNames: Set<string>, limits: ZipLimits): ZipEntry {
   const nameBytes = header.length - HEADER_BYTES
   if (nameBytes > MAX_NAME_BYTES) throw new ZipError('unsafe_entry', `member name of ${nameBytes} bytes`)
-  // Some programs on Windows write their own separator, which the format does not allow.
-  const name = header.toString('utf8', HEADER_BYTES).replaceAll('\\', '/')
+  const name = nameOf(header, limits)
   const quoted = JSON.stringify(name)
-  if (header.readUInt16LE(8) & ENCRYPTED_FLAG) throw new ZipError('encrypted', `encrypted member ${quoted}`)
+  if (header.readUInt16LE(8) & FLAGS.encrypted) throw new ZipError('encrypted', `encrypted member ${quoted}`)
 
   const compressedSize = header.readUInt32LE(20)
   const size = header.readUInt32LE(24)
@@ -128,9 +150,8 @@ function checkedEntry(header: Buffer, rawNames: Set<string>): ZipEntry {
 
   const unsafe = unsafeEntryName(name)
   if (unsafe) throw new ZipError('unsafe_entry', `${unsafe}: ${quoted}`)
-  if ((header.readUInt16LE(40) & UNIX_MODE.fileType) === UNIX_MODE.symbolicLink) {
-    throw new ZipError('unsafe_entry', `symlink member ${quoted}`)
-  }
+  const isLink = (header.readUInt16LE(40) & UNIX_MODE.fileType) === UNIX_MODE.symbolicLink
+  if (isLink && !limits.ofUserFiles) throw new ZipError('unsafe_entry', `symlink member ${quoted}`)
   // Different names in another code page often decode to the same row of replacement characters.
   const rawName = header.toString('latin1', HEADER_BYTES)
   if (rawNames.has(rawName)) throw new ZipError('unsafe_entry', `duplicate member ${quoted}`)
@@ -139,5 +160,23 @@ function checkedEntry(header: Buffer, rawNames: Set<string>): ZipEntry {
   const method = header.readUInt16LE(10)
   if (method !== STORED && method !== DEFLATED)
     throw new ZipError('unsupported', `compression method ${method} for ${quoted}`)
-  return { name, method, compressedSize, size, crc: header.readUInt32LE(16), offset }
+  return { name, isLink, method, compressedSize, size, crc: header.readUInt32LE(16), offset }
+}
+
+function nameOf(header: Buffer, { nameCharset, ofUserFiles }: ZipLimits): string {
+  const bytes = header.subarray(HEADER_BYTES)
+  const decoded = nameCharset && isUndeclared(header) ? decodeText(bytes, nameCharset) : bytes.toString()
+  // Some programs on Windows write their own separator, which the format does not allow. Only now can it be told from
+  // the second byte of a Japanese or Chinese character.
+  const name = decoded.replaceAll('\\', '/')
+  return ofUserFiles ? fromPackedFolder(name) : name
+}
+
+function isUndeclared(header: Buffer): boolean {
+  return !(header.readUInt16LE(8) & FLAGS.utf8Name) && !isUtf8(header.subarray(HEADER_BYTES))
+}
+
+/** Some programs begin every name with "/" or "./", and list the packed folder itself by that alone. */
+function fromPackedFolder(name: string): string {
+  return name.replace(/^(?:\.?\/)+/, '') || './'
 }

@@ -1,6 +1,7 @@
 /** The records, limits and the one error of the ZIP reader. */
 
 export type ZipLimits = {
+  /** Without those that are passed over. */
   readonly maxEntries: number
   /** What the declared sizes of all members may add up to. */
   readonly maxTotalUncompressed: number
@@ -8,6 +9,13 @@ export type ZipLimits = {
   readonly maxEntryBytes: number
   /** Members of these names are as good as not there: neither counted nor found. */
   readonly passedOver?: RegExp
+  /**
+   * Files that a user has packed may be links, and have names that begin with a slash. The container of a document is
+   * refused for either.
+   */
+  readonly ofUserFiles?: boolean
+  /** What the names are in that are not in UTF-8. */
+  readonly nameCharset?: string | undefined
 }
 
 export const MIB = 1_048_576
@@ -20,8 +28,10 @@ export const ZIP_LIMITS: ZipLimits = Object.freeze({
 
 /** One member, as the central directory describes it. */
 export type ZipEntry = {
-  /** Decoded as UTF-8, so names written in another code page may coincide. */
+  /** Several may read the same where nobody knows what old names are in. */
   readonly name: string
+  /** Its data is the path that it leads to. */
+  readonly isLink: boolean
   readonly method: typeof STORED | typeof DEFLATED
   readonly compressedSize: number
   readonly size: number

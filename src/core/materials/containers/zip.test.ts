@@ -51,6 +51,36 @@ describe('opening an archive', () => {
     expect([...archive.names()]).toEqual(['a/./b', 'a//b', 'a..b/'])
   })
 
+  it('takes links and absolute names only among files that a user has packed, and no way out of them', async () => {
+    const packed = (members: ZipMember[]) => openZip(zipOf(members), { ofUserFiles: true })
+    const names = ['/', './', '/a', 'a', '\\\\b\\c', './/d', '/.ssh/e']
+    const archive = await packed([...names.map((name) => ({ name })), { name: '/f', mode: 0o120777 }])
+    const read = ['./', './', 'a', 'a', 'b/c', 'd', '.ssh/e', 'f']
+    expect(archive.entries.map(({ name }) => name)).toEqual(read)
+    expect(archive.entries.filter(({ isLink }) => isLink)).toEqual([archive.entry('f')])
+    for (const name of ['/../a', './../a', '//C:/a']) {
+      await expect(packed([{ name }])).rejects.toMatchObject({ code: 'unsafe_entry' })
+    }
+  })
+
+  it('counts no members that are passed over', async () => {
+    const zip = zipOf({ 'a.png': '', 'b.png': '', 'a.xml': '', 'b.xml': '' })
+    const opened = (maxEntries: number) => openZip(zip, { maxEntries, passedOver: /png$/ })
+    expect((await opened(2)).has('a.png')).toBe(false)
+    await expect(opened(1)).rejects.toThrow('entry_limit: too many zip entries: 2 > 1')
+  })
+
+  it('finds a member in any letter case, but the one of exactly that name first', async () => {
+    const archive = await openZip(zipOf({ 'x/A.xml': 'A', 'x/a.xml': 'a', 'x/B.xml': 'B' }))
+    const names = ['x/A.xml', 'x/a.xml', 'X/b.xml']
+    expect(await Promise.all(names.map(async (name) => String(await archive.read(name))))).toEqual([
+      'A',
+      'a',
+      'B',
+    ])
+    expect([archive.has('x/b.XML'), archive.has('x/c.xml')]).toEqual([true, false])
+  })
+
   it('reads an archive to whose end something was added, and no record within its comment', async () => {
     const added = Buffer.concat([sound, Buffer.of(0)])
     expect(String(await (await openZip(added)).read('a'))).toBe('text')

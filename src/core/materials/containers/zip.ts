@@ -13,6 +13,7 @@ export interface ZipArchive {
   readonly entries: readonly ZipEntry[]
   readonly totalUncompressed: number
   names(): Set<string>
+  /** Here and below, a name that no member has exactly also finds one that differs in letter case only. */
   has(name: string): boolean
   /** The first of them, when several names decode alike. */
   entry(name: string): ZipEntry | undefined
@@ -34,9 +35,11 @@ export async function openZip(bytes: Uint8Array, overrides: Partial<ZipLimits> =
   const limits = { ...ZIP_LIMITS, ...overrides }
   const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
   const entries = await runInSlices(readDirectory(buffer, limits))
-  const byName = await runInSlices(indexByName(entries))
+  const byName = await runInSlices(indexOf(entries, (name) => name))
+  const inAnyCase = await runInSlices(indexOf(entries, (name) => name.toLowerCase()))
+  const find = (name: string) => byName.get(name) ?? inAnyCase.get(name.toLowerCase())
   const entryNamed = (name: string) => {
-    const entry = byName.get(name)
+    const entry = find(name)
     if (!entry) throw new ZipError('missing_entry', name)
     return entry
   }
@@ -44,8 +47,8 @@ export async function openZip(bytes: Uint8Array, overrides: Partial<ZipLimits> =
     entries,
     totalUncompressed: sumOf(entries, (entry) => entry.size),
     names: () => new Set(byName.keys()),
-    has: (name) => byName.has(name),
-    entry: (name) => byName.get(name),
+    has: (name) => find(name) !== undefined,
+    entry: find,
     async read(member, maxBytes = limits.maxEntryBytes) {
       return readEntry(buffer, typeof member === 'string' ? entryNamed(member) : member, maxBytes)
     },
@@ -53,13 +56,17 @@ export async function openZip(bytes: Uint8Array, overrides: Partial<ZipLimits> =
   }
 }
 
-function* indexByName(entries: readonly ZipEntry[]): Steps<Map<string, ZipEntry>> {
-  const byName = new Map<string, ZipEntry>()
+function* indexOf(
+  entries: readonly ZipEntry[],
+  keyOf: (name: string) => string,
+): Steps<Map<string, ZipEntry>> {
+  const index = new Map<string, ZipEntry>()
   for (const entry of entries) {
-    if (!byName.has(entry.name)) byName.set(entry.name, entry)
+    const key = keyOf(entry.name)
+    if (!index.has(key)) index.set(key, entry)
     yield
   }
-  return byName
+  return index
 }
 
 async function readEntry(buffer: Buffer, entry: ZipEntry, maxBytes: number): Promise<Buffer> {

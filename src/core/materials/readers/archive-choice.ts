@@ -16,8 +16,14 @@ const CREDENTIAL_NAMES: ReadonlySet<string> = new Set([
   'known_hosts',
 ])
 
-/** Folders that tools fill, with far more files than the project around them has. */
-const FILLED_BY_TOOLS = ['node_modules', '__pycache__']
+/** Folders and files that tools fill, with far more than the project around them has. */
+const FILLED_BY_TOOLS = [
+  'node_modules',
+  'package-lock.json',
+  'pnpm-lock.yaml',
+  'site-packages',
+  '__pycache__',
+]
 
 /** What a Mac adds to the user's files. */
 const ADDED_BY_MAC = ['__MACOSX', '.DS_Store']
@@ -48,11 +54,11 @@ function safeArchiveName(name: string): boolean {
 }
 
 /** Null for a member that can be read, if there is room for it. */
-export function whyNeverRead(name: string): string | null {
+export function whyNeverRead({ name, isLink }: ZipEntry): string | null {
   const quoted = JSON.stringify(name)
   if (!safeArchiveName(name)) return `Skipped unsafe or private member ${quoted}.`
   const kind = kindOf(name)
-  return kind === null || kind === 'archive' ? `Skipped unsupported member ${quoted}.` : null
+  return isLink || kind === null || kind === 'archive' ? `Skipped unsupported member ${quoted}.` : null
 }
 
 /** Null for a member that still has room beside what was taken before it. */

@@ -1,3 +1,4 @@
+import iconv from 'iconv-lite'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { zipOf } from '../../../../test/support/materials/zip'
@@ -34,6 +35,16 @@ test.each([
   )
 })
 
+test('a link costs only itself', async () => {
+  const members = [
+    { name: 'latest.txt', data: '/etc/hosts', mode: 0o120755 },
+    { name: '/plan.txt', data: 'At nine.' },
+  ]
+  const reading = await read(zipOf(members))
+  expect(reading).toMatchObject({ limitations: ['Skipped unsupported member "latest.txt".'], partial: true })
+  expect(textPieces(reading).join('')).toMatch(/^ARCHIVE MEMBER "plan.txt"\nAt nine\.\n\nEXTRACTION/)
+})
+
 test('what a Mac adds to a zip leaves the reading whole, without a word', async () => {
   const added = ['trip/', 'trip/.DS_Store', '__MACOSX/', '__MACOSX/trip/', '__MACOSX/trip/._plan.txt']
   const members = {
@@ -50,13 +61,68 @@ test('what a Mac adds to a zip leaves the reading whole, without a word', async 
 
 test('what tools have put into a project takes no room from the project itself', async () => {
   const modules = Array.from({ length: 100 }, (_, at) => [`app/node_modules/m${at}/index.js`, 'module'])
+  const filled = ['__pycache__/a.json', 'package-lock.json', 'pnpm-lock.yaml', 'lib/site-packages/a.py']
   const { limitations, ...reading } = await read(
-    zipOf({ 'app/__pycache__/a.json': 'cache', ...Object.fromEntries(modules), 'app/src/main.js': 'main' }),
+    zipOf({
+      ...Object.fromEntries([...filled.map((name) => [`app/${name}`, 'filled']), ...modules]),
+      'app/src/main.js': 'main',
+    }),
   )
   expect(textPieces(reading).join('')).toMatch(/^ARCHIVE MEMBER "app\/src\/main.js"\nmain\n/)
   expect(limitations).toEqual(
-    [98, 99].map((at) => expect.stringContaining(`m${at}/index.js": only 100 members`)),
+    [95, 96, 97, 98, 99].map((at) => expect.stringContaining(`m${at}/index.js": only 100 members`)),
   )
+})
+
+const encoded = (names: readonly string[], charset: string) =>
+  zipOf(names.map((name) => ({ name: iconv.encode(name, charset), data: 'x' })))
+const namesIn = (reading: MaterialReading) =>
+  [
+    ...textPieces(reading)
+      .join('')
+      .matchAll(/^ARCHIVE MEMBER "(.*)"$/gm),
+  ].map(([, name]) => name)
+
+test.each([
+  ['gb18030', ['合同/租赁合同.txt', '合同/买卖合同.txt'], '合同/.env'],
+  // The second byte of 表, ソ and 予 is a backslash.
+  ['shift_jis', ['資料/一覧表.txt', '資料/ソース.txt', '資料/予算.txt'], '資料\\.ssh\\a.txt'],
+  ['big5', ['文件/功能說明.txt', '文件/租賃契約書.txt'], '文件/credentials'],
+])('names from Windows in East Asia are told apart: %s', async (charset, names, hidden) => {
+  const reading = await read(encoded([...names, hidden], charset))
+  expect(namesIn(reading)).toEqual(names)
+  expect(reading.limitations).toEqual([`Skipped unsafe or private member "${hidden.replaceAll('\\', '/')}".`])
+})
+
+test.each([
+  ['the guess is Western', async () => 'windows-1252'],
+  ['no guess can be had', () => Promise.reject(new Error('no child'))],
+])('names in an old encoding read as UTF-8 where %s', async (_, guessEncoding) => {
+  const zip = encoded(['Kündigung.txt'], 'cp850')
+  const reading = await archiveText(zip, farDeadline(), () => Promise.reject(), {
+    ...chatReaderTools(),
+    guessEncoding,
+  })
+  expect(namesIn(reading)).toEqual(['K\ufffdndigung.txt'])
+})
+
+test('only names that are not in UTF-8 are guessed, from whole ones of 32 KB at most', async () => {
+  const old = Array.from({ length: 500 }, (_, at) => iconv.encode(`${'合同'.repeat(25)}${at}.txt`, 'gb18030'))
+  const samples: Uint8Array[] = []
+  const guessEncoding = async (sample: Uint8Array) => {
+    samples.push(sample)
+    return 'gb18030'
+  }
+  const zip = zipOf([{ name: '合同.txt', data: 'x' }, ...old.map((name) => ({ name, data: 'x' }))])
+  const reading = await archiveText(zip, farDeadline(), () => Promise.reject(), {
+    ...chatReaderTools(),
+    guessEncoding,
+  })
+  expect(namesIn(reading).slice(0, 2)).toEqual(['合同.txt', `${'合同'.repeat(25)}0.txt`])
+  expect(samples).toHaveLength(1)
+  expect(samples[0]?.length).toBeGreaterThan(32_000)
+  expect(samples[0]?.length).toBeLessThanOrEqual(32_768)
+  expect(samples[0]?.at(-1)).toBe(0x0a)
 })
 
 test('members whose names are in another code page are all read, markup as it is', async () => {

@@ -25,6 +25,7 @@ import {
   whyNeverRead,
   whySkipped,
 } from './archive-choice'
+import { nameCharsetOf } from './archive-names'
 import { readHtmlPage } from './html-page'
 import { htmlReading } from './html-reading'
 import { isNotebook, readNotebook } from './notebook-reading'
@@ -60,21 +61,18 @@ export async function archiveText(
   readMember: MemberReader,
   tools: Pick<ReaderTools, 'guessEncoding' | 'runner'>,
 ): Promise<MaterialReading> {
-  // The sizes are judged member by member, so that a large one does not cost the others.
-  const archive = await openZip(bytes, { maxTotalUncompressed: Number.POSITIVE_INFINITY }).catch(
-    (error: unknown) => {
-      throw containerError(error)
-    },
-  )
+  const archive = await openArchive(bytes, tools.guessEncoding).catch((error: unknown) => {
+    throw containerError(error)
+  })
   const sections: string[] = []
   const pictures: DocumentPicture[] = []
   const shares: Share[] = []
   const taken: Taken = { members: 0, bytes: 0, chars: 0 }
   const members = inReadingOrder(archive.entries)
-  const readable = members.filter(({ name }) => whyNeverRead(name) === null)
+  const readable = members.filter((entry) => whyNeverRead(entry) === null)
   for (const entry of members) {
     const quoted = JSON.stringify(entry.name)
-    const never = whyNeverRead(entry.name)
+    const never = whyNeverRead(entry)
     const skipped = never ?? whySkipped(entry, taken)
     if (skipped !== null) {
       shares.push(leftOut(skipped, never === null ? 'ATTACHMENT_EXTRACTION_LIMIT' : undefined))
@@ -119,6 +117,16 @@ export async function archiveText(
     sameNextTime: shares.every((share) => share.sameNextTime),
     ...(kept.length > 0 && { pictures: kept }),
   }
+}
+
+async function openArchive(bytes: Buffer, guess: EncodingGuess): Promise<ZipArchive> {
+  const nameCharset = await nameCharsetOf(bytes, guess)
+  // The sizes are judged member by member, so that a large one does not cost the others.
+  return await openZip(bytes, {
+    maxTotalUncompressed: Number.POSITIVE_INFINITY,
+    ofUserFiles: true,
+    nameCharset,
+  })
 }
 
 function limitationsOf(shares: readonly Share[]): readonly string[] {

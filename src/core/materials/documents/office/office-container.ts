@@ -15,7 +15,7 @@ import {
 } from '../../office-variants'
 import { ChatReadRefusal, ExtractionError } from '../../read-errors'
 import { strictPartSteps } from '../../strict-text'
-import { PICTURES } from '../package-parts'
+import { MEDIA } from '../package-parts'
 import { precheckOfficeBuffer } from './precheck'
 
 export { containerError as officeError }
@@ -25,7 +25,7 @@ const OFFICE_LIMITS: ZipLimits = Object.freeze({
   maxEntries: 1_000,
   maxTotalUncompressed: Number.POSITIVE_INFINITY,
   maxEntryBytes: 16 * MIB,
-  passedOver: PICTURES,
+  passedOver: MEDIA,
 })
 /** What all parts that are read may come to. */
 const MAX_READ_BYTES = 64 * MIB

@@ -23,7 +23,7 @@ const NOTES = Object.freeze({
   xlsx: 'Partial: stored cell values and formulas only; formulas are never calculated and charts/images are not interpreted.',
   pptx: 'Partial: slide text only; speaker notes, images, charts, SmartArt and animations are not interpreted.',
 })
-const SLIDE_PART = /^ppt\/slides\/slide(\d+)\.xml$/
+const SLIDE_PART = /^ppt\/slides\/slide(\d+)\.xml$/i
 
 export async function officeText(
   bytes: Uint8Array,

@@ -174,9 +174,31 @@ describe('the text of an Office file', () => {
     ],
     ['backslashes in names', backslashes(word()), 1],
     ['pictures that unpack to a lot', word({ 'word/media/a.bmp': Buffer.alloc(70_000_000) }), 1],
+    [
+      'more than a thousand pictures and films',
+      word(
+        Object.fromEntries(Array.from({ length: 1_500 }, (_, at) => [`${at}.${at % 2 ? 'png' : 'mp4'}`, ''])),
+      ),
+      1,
+    ],
   ])('is read from a file with %s', async (_, bytes, notes) => {
     const reading = await read(bytes, 'docx')
     expect([bodyOf(reading), reading.limitations?.length]).toEqual(['a', notes])
+  })
+
+  it('is read though the names of parts differ in letter case from what refers to them', async () => {
+    const strings = (text: string) => `<si><t>${text}</t></si>`
+    const sheet = '<c r="A1" t="s"><v>0</v></c>'
+    const parts = { 'xl/SharedStrings.xml': strings('Item') }
+    for (const [added, text] of [
+      [mainAt('Target="XL/Workbook.xml"'), 'Item'],
+      [{ 'xl/sharedStrings.xml': strings('exact') }, 'exact'],
+    ] as const) {
+      const bytes = workbookPackage([sheet], { ...parts, ...added })
+      expect(await linesOf(bytes, 'xlsx')).toEqual(['[sheet] S1', `[S1!A1] ${text}`])
+    }
+    const slides = officePackage('pptx', '', { 'ppt/slides/Slide1.xml': paragraph('a') })
+    expect(await linesOf(slides, 'pptx')).toEqual(['[slide 1]', 'a'])
   })
 
   it('numbers slides by their place, blank ones too, and stops after the hundredth', async () => {
@@ -261,6 +283,7 @@ describe('the text of an Office file', () => {
     ['an encrypted member', zipOf([{ name: 'a', flags: 1 }]), 'docx', 'encrypted'],
     ['hidden macros', word({ 'word/VBAproject.bin': '' }), 'docx', 'EXTRACTION_FAILED'],
     ['another family', word(), 'pptx', 'EXTRACTION_FAILED'],
+    ['an absolute name', word({ '/a.xml': '' }), 'docx', 'EXTRACTION_FAILED'],
     ['an entity in any part', word({ 'x.RELS': '<!ENTITY a "b">' }), 'docx', 'EXTRACTION_FAILED'],
     ['a control character in any part', word({ 'x.xml': '\x01' }), 'docx', 'EXTRACTION_FAILED'],
     ['too many members', word(manyParts), 'docx', 'EXTRACTION_LIMIT'],

@@ -191,13 +191,16 @@ async function relatedMainPart(archive: ZipArchive): Promise<string> {
   return partPath('', main.attributes.get('Target') ?? '')
 }
 
-/** The part's own entry, else the one for its extension. Of two for the same key the later holds. */
+/** The part's own entry, if need be in another letter case, else that of its extension. The last of several holds. */
 function* declaredType(contentTypes: string, part: string): Steps<string> {
   const extension = posix.extname(part).slice(1).toLowerCase()
   const overrides = yield* elements(contentTypes, 'Override')
   const defaults = yield* elements(contentTypes, 'Default')
+  const nameOf = ({ attributes }: (typeof overrides)[number]) =>
+    attributes.get('PartName')?.replace(/^\//, '')
   const entry =
-    overrides.findLast(({ attributes }) => attributes.get('PartName')?.replace(/^\//, '') === part) ??
+    overrides.findLast((each) => nameOf(each) === part) ??
+    overrides.findLast((each) => nameOf(each)?.toLowerCase() === part.toLowerCase()) ??
     defaults.findLast(({ attributes }) => attributes.get('Extension')?.toLowerCase() === extension)
   return entry?.attributes.get('ContentType') ?? ''
 }
