@@ -41,6 +41,23 @@ it.each([
     ['[S!A1:D1] 7\tformula=B2*3; cached=UNCALCULATED\t\t9'],
   ],
   [
+    'a formula that fills a column stands there once',
+    [
+      ...[cell('A1', 'x'), cell('B1', undefined, 'A1*$C$9*2')],
+      ...[cell('A2', 'x'), cell('B2', undefined, 'A2*$C$9*2')],
+      ...[cell('A3', 'x'), cell('B3', undefined, 'A3*$C$9*3')],
+      ...[cell('A4', 'x'), cell('B4', undefined, '')],
+      ...[cell('A5', 'x'), cell('B5', undefined, 'SUM(B1:B4)')],
+    ],
+    [
+      '[S!A1:B1] x\tformula=A1*$C$9*2; cached=UNCALCULATED',
+      '[S!A2:B2] x\tUNCALCULATED',
+      '[S!A3:B3] x\tformula=A3*$C$9*3; cached=UNCALCULATED',
+      '[S!A4:B4] x\tUNCALCULATED',
+      '[S!A5:B5] x\tformula=SUM(B1:B4); cached=UNCALCULATED',
+    ],
+  ],
+  [
     'what would part cells or rows is a blank',
     [cell('A1', 'a\tb\r\nc'), cell('B1', 'd')],
     ['[S!A1:B1] a b c\td'],
@@ -56,6 +73,45 @@ it.each([
     ['[S!A1:B1] \tb', '[S!A1] a', '[S!?] x'],
   ],
 ])('gives a large spreadsheet row by row: %s', (_, cells, lines) => expect(linesOf(cells)).toEqual(lines))
+
+const merged = (ref: string, mergedTo: string) => ({ ...cell(ref, 'x'), mergedTo })
+
+it('tells how far a merged cell reaches', () => {
+  const leave = [
+    merged('A1', 'Z1'),
+    cell('A2', 'Eva'),
+    merged('B2', 'D2'),
+    cell('E2', 'y'),
+    merged('Z3', 'Z4'),
+  ]
+  expect(linesOf(leave, [])).toEqual([
+    '[S!A1:Z1, merged] x',
+    '[S!A2] Eva',
+    '[S!B2:D2, merged] x',
+    '[S!E2] y',
+    '[S!Z3:Z4, merged] x',
+  ])
+  expect(linesOf(leave)).toEqual([
+    '[S!A1] x [merged to Z1]',
+    '[S!A2:E2] Eva\tx [merged to D2]\t\t\ty',
+    '[S!Z3] x [merged to Z4]',
+  ])
+})
+
+it('tells of many merged cells only how far they reach over others', () => {
+  const wide = Array.from({ length: 101 }, (_, row) => [
+    merged(`A${row + 2}`, `B${row + 2}`),
+    cell(`C${row + 2}`, 'y'),
+  ])
+  const report = [merged('A1', 'C1'), ...wide.flat(), merged('A200', 'B201'), cell('C201', 'y')]
+  const lines = linesOf(report)
+  expect([lines[0], lines[1], ...lines.slice(-2)]).toEqual([
+    '[S!A1] x [merged to C1]',
+    '[S!A2:C2] x\t\ty',
+    '[S!A200] x [merged to B201]',
+    '[S!C201] y',
+  ])
+})
 
 it('names the sheets that were not reached', () => {
   const empty = { name: 'Empty', cells: [] }

@@ -7,13 +7,17 @@ import type { Steps } from '../../tasks/steps'
 import { BoundedLines } from '../containers/bounded-lines'
 import { EXTRACTION_LIMITS } from '../read-limits'
 import { type CellPlace, cellReference, placeOf } from './cell-reference'
+import { MergedReach } from './merged-reach'
 import { listedNames, sheetsNote } from './sheet-names'
+import { ToldFormulas } from './told-formulas'
 
 export type StoredCell = {
   readonly ref: string
   readonly formula?: string
   readonly value?: string
   readonly comment?: string
+  /** The last cell that a merged one takes, such as "D2". */
+  readonly mergedTo?: string
   /** Its row is hidden, mostly by a filter, or its column: what the sheet counts may leave it out. */
   readonly isHidden?: boolean
 }
@@ -46,9 +50,12 @@ export const MAX_CELLS = 50_000
 export const MAX_CELL_CHARS = 262_144
 
 const ROWS_NOTE =
-  'Large spreadsheet: written row by row, with tabs between the cells; a formula only where no value is stored.'
+  'Large spreadsheet: written row by row, with tabs between the cells; a formula only where no value is stored, and once where it fills a column.'
+const NO_VALUE = 'UNCALCULATED'
+/** So many merged cells of a sheet take little room, and are told whatever they cover. */
+const FEW_MERGED = 100
 /** More than a line has beside the name of its sheet and what the cell holds. */
-const FRAME_CHARS = 60
+const FRAME_CHARS = 100
 /** Of a cell whose place cannot be told. It stands in no row with another. */
 const NOWHERE: CellPlace = Object.freeze({ column: Number.POSITIVE_INFINITY, row: Number.NaN })
 
@@ -100,8 +107,12 @@ function* addRows(lines: BoundedLines, { name, cells }: StoredSheet): Steps<numb
   const rows = yield* rowsOf(cells)
   let left = Number.POSITIVE_INFINITY
   for (const [first] of rows) left = Math.min(left, first?.place.column ?? left)
+  const formulas = new ToldFormulas()
+  const hasManyMerged = cells.filter(({ mergedTo }) => mergedTo).length > FEW_MERGED
+  const reach = hasManyMerged ? new MergedReach(rows.flatMap((row) => row.map(({ place }) => place))) : null
   let added = 0
-  for (const row of rows) {
+  for (const stored of rows) {
+    const row = yield* shortened(stored, formulas, reach)
     const most = sumOf(row, ({ cell }) => name.length + FRAME_CHARS + contentOf(cell).length)
     if (!lines.hasRoomFor(most)) break
     for (const part of [row.filter(({ cell }) => !cell.isHidden), row.filter(({ cell }) => cell.isHidden)])
@@ -110,6 +121,26 @@ function* addRows(lines: BoundedLines, { name, cells }: StoredSheet): Steps<numb
     yield
   }
   return added
+}
+
+/** The row without what it would only repeat. */
+function* shortened(row: Row, formulas: ToldFormulas, reach: MergedReach | null): Steps<Row> {
+  const short: PlacedCell[] = []
+  for (const { cell, place } of row) {
+    const { formula, value, mergedTo } = cell
+    const isRepeated = formula !== undefined && value === undefined && !formulas.isNew(formula, place)
+    const isOnlyWide = mergedTo !== undefined && reach?.matters(place, mergedTo) === false
+    short.push({
+      place,
+      cell: {
+        ...cell,
+        ...(isRepeated && { formula: undefined, value: NO_VALUE }),
+        ...(isOnlyWide && { mergedTo: undefined }),
+      },
+    })
+    yield
+  }
+  return short
 }
 
 function* rowsOf(cells: readonly StoredCell[]): Steps<readonly Row[]> {
@@ -144,7 +175,7 @@ function* linesOfRow(sheet: string, row: Row, left: number): Steps<readonly stri
   const values: string[] = []
   for (const { cell, place } of row) {
     const shown = cell.value === undefined ? cell : { ...cell, formula: undefined }
-    values.push('\t'.repeat(place.column - column) + onOneLine(contentOf(shown)))
+    values.push('\t'.repeat(place.column - column) + onOneLine(contentOf(shown)) + mergedNote(cell))
     column = place.column
     yield
   }
@@ -156,7 +187,13 @@ function onOneLine(text: string): string {
 }
 
 function cellLine(sheet: string, cell: StoredCell): string {
-  return `${placeLabel(sheet, cell.ref, cell)} ${contentOf(cell)}`
+  const place = cell.mergedTo ? `${cell.ref}:${cell.mergedTo}, merged` : cell.ref
+  return `${placeLabel(sheet, place, cell)} ${contentOf(cell)}`
+}
+
+/** In a row, where the cells that it covers are empty ones. */
+function mergedNote({ mergedTo }: StoredCell): string {
+  return mergedTo ? ` [merged to ${mergedTo}]` : ''
 }
 
 function placeLabel(sheet: string, place: string, { isHidden }: StoredCell): string {
@@ -164,7 +201,7 @@ function placeLabel(sheet: string, place: string, { isHidden }: StoredCell): str
 }
 
 function contentOf({ formula, value, comment }: StoredCell): string {
-  const content = formula === undefined ? value : `formula=${formula}; cached=${value ?? 'UNCALCULATED'}`
+  const content = formula === undefined ? value : `formula=${formula}; cached=${value ?? NO_VALUE}`
   // No join: that would copy a long comment for each of the cells that repeat it.
   return content && comment ? `${content} ${comment}` : content || comment || ''
 }

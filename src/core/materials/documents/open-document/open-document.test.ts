@@ -32,6 +32,13 @@ describe('an OpenDocument spreadsheet', () => {
       '[S!A1] x\n[S!B1] x\n[S!A2] x\n[S!B2] x\n[S!A3] y',
     ],
     [row(cell(''), 1_048_000) + row(cell(text('y'))), '[S!A1048001] y'],
+    [
+      row(
+        cell(text('x'), 'table:number-columns-spanned="3" table:number-rows-spanned="2"') +
+          `<table:covered-table-cell ${across(2)}/>${cell(text('y'), 'table:number-columns-spanned="1"')}`,
+      ),
+      '[S!A1:C2, merged] x\n[S!D1] y',
+    ],
     [row(`<table:covered-table-cell ${across(16_384)}/>${cell(text('x'))}`), '[S!XFE1] x'],
     [row(cell('', across('Infinity')) + cell(text('x'))), '[S!FXSHRXY1] x'],
     [row(stored('float', 'value="18.899999999999999"')), '[S!A1] 18.9'],

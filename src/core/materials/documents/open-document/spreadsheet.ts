@@ -11,7 +11,13 @@ import { MAX_CELLS, type StoredCell, type StoredSheets, sheetsText } from '../sh
 import { countIn, TextCollector } from './text-collector'
 
 /** A cell of the open row, which stands in `copies` columns from `column` on. */
-type RowCell = Omit<StoredCell, 'ref'> & { readonly column: number; readonly copies: number }
+type RowCell = Omit<StoredCell, 'ref' | 'mergedTo'> & {
+  readonly column: number
+  readonly copies: number
+  /** How many columns and rows each of them takes. */
+  readonly columns: number
+  readonly rows: number
+}
 type OpenSheet = { readonly name: string; readonly cells: StoredCell[]; readonly isHidden: boolean }
 
 /** The most lines for one cell that repeats across columns. */
@@ -85,6 +91,8 @@ class SheetWalk {
       this.rowCells.push({
         column: this.column,
         copies: Math.min(repeat, MAX_REPEAT),
+        columns: countIn(cell, 'table:number-columns-spanned', LONGEST_RUN),
+        rows: countIn(cell, 'table:number-rows-spanned', LONGEST_RUN),
         formula,
         value,
         comment,
@@ -106,12 +114,14 @@ class SheetWalk {
     }
   }
 
-  private writeCell({ column, copies, ...content }: RowCell, row: number): void {
+  private writeCell({ column, copies, columns, rows, ...content }: RowCell, row: number): void {
     const left = MAX_CELLS - this.cells
     for (let copy = 0; copy < Math.min(copies, left); copy++) {
       const place = { column: column + copy, row }
       const isHidden = this.isRowHidden || this.hiddenColumns.has(place.column)
-      this.sheets.at(-1)?.cells.push({ ref: cellReference(place), ...content, isHidden })
+      const last = { column: place.column + columns - 1, row: row + rows - 1 }
+      const mergedTo = columns * rows > 1 ? cellReference(last) : undefined
+      this.sheets.at(-1)?.cells.push({ ref: cellReference(place), ...content, mergedTo, isHidden })
     }
     this.cells += Math.min(copies, left)
     this.truncated ||= copies > left

@@ -113,13 +113,15 @@ class SheetWalk {
         break
       case 'Cell': {
         const place = { row: this.row, column: (count('Index') || this.column + 1) - 1 }
-        this.column = place.column + 1 + count('MergeAcross')
+        const last = { row: place.row + count('MergeDown'), column: place.column + count('MergeAcross') }
+        this.column = last.column + 1
         const formula = attribute('Formula')
         // Sheets are padded with hundreds of thousands of these.
         if (token.self && formula === undefined) break
         const format = this.formats.get(attribute('StyleID') ?? '') ?? PLAIN_CELL
         this.cell = {
           ref: cellReference(place),
+          mergedTo: last.row > place.row || last.column > place.column ? cellReference(last) : undefined,
           formula: formula && withReferences(formula, place),
           format,
           isHidden: this.isRowHidden || this.hiddenColumns.has(place.column),

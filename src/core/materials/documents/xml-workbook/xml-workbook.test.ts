@@ -21,8 +21,8 @@ describe('a workbook in XML', () => {
   it.each([
     [
       'gaps and merged cells',
-      `<Row ss:Index="3" ss:Span="2">${cell('String', 'a', 'ss:Index="2" ss:MergeAcross="1"')}${cell('String', 'b')}</Row><Row><Cell/>${cell('String', 'c')}</Row>`,
-      ['[B3] a', '[D3] b', '[B6] c'],
+      `<Row ss:Index="3" ss:Span="2">${cell('String', 'a', 'ss:Index="2" ss:MergeAcross="1"')}${cell('String', 'b')}</Row><Row><Cell/>${cell('String', 'c', 'ss:MergeDown="1"')}</Row>`,
+      ['[B3:C3, merged] a', '[D3] b', '[B6:B7, merged] c'],
     ],
     [
       'formulas',

@@ -9,7 +9,7 @@ import { fontLook } from './font-look'
 import { type FormatWords, formatWords } from './format-words'
 
 export type NumberKind =
-  | { readonly kind: 'plain' | 'moment' | 'duration' | 'percentage' }
+  | { readonly kind: 'plain' | 'moment' | 'weekday' | 'duration' | 'percentage' }
   /** `sign` as the format writes it: "€", "US$", "CHF". */
   | { readonly kind: 'currency'; readonly sign: string }
   | { readonly kind: 'worded'; readonly words: FormatWords }
@@ -24,6 +24,7 @@ export type CellFormat = {
 
 export const PLAIN: NumberKind = Object.freeze({ kind: 'plain' })
 const MOMENT: NumberKind = Object.freeze({ kind: 'moment' })
+const WEEKDAY: NumberKind = Object.freeze({ kind: 'weekday' })
 const DURATION: NumberKind = Object.freeze({ kind: 'duration' })
 const PERCENTAGE: NumberKind = Object.freeze({ kind: 'percentage' })
 
@@ -87,6 +88,8 @@ export function kindOfFormat(code: string): NumberKind {
   const signs = section.replace(LITERAL, ' ')
   if (ELAPSED.test(signs)) return DURATION
   const pattern = signs.replace(BRACKETS, ' ')
+  // East Asian programs write "aaa" for it.
+  if (/^[^a-z]*(?:a{3,4}|d{3,4})[^a-z]*$/i.test(pattern)) return WEEKDAY
   if (/[dmyhs]/i.test(pattern)) return MOMENT
   if (pattern.includes('%')) return PERCENTAGE
   if (/^00+$/.test(section)) return { kind: 'padded', length: section.length }

@@ -1,8 +1,10 @@
 /** Where the cells of a sheet stand. Many programs leave that out: a cell then follows the one before it, as a row does. */
 import type { Steps } from '../../../../tasks/steps'
-import { elements } from '../../../containers/xml-elements'
+import { ElementScan, elements } from '../../../containers/xml-elements'
 import { cellReference, placeOf } from '../../cell-reference'
 import { HiddenColumns } from '../../hidden-columns'
+
+const RANGE = /^([A-Z]{1,3}\d{1,7}):([A-Z]{1,3}\d{1,7})$/
 
 export class CellPlaces {
   private row = 0
@@ -58,6 +60,18 @@ export class CellPlaces {
     }
     this.written = ''
   }
+}
+
+/** The last cell of each merged one, by its first. `behind`: what stands behind the rows of the sheet. */
+export function* lastCells(behind: string): Steps<ReadonlyMap<string, string>> {
+  const lasts = new Map<string, string>()
+  if (!behind.includes('mergeCell')) return lasts
+  const scan = new ElementScan(behind, 'mergeCell')
+  for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
+    const [, first, last] = RANGE.exec(tag.attributes.get('ref') ?? '') ?? []
+    if (first && last && first !== last) lasts.set(first, last)
+  }
+  return lasts
 }
 
 function isHiding(attributes: ReadonlyMap<string, string>): boolean {

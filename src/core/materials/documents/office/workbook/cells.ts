@@ -6,8 +6,9 @@ import { decodeXml } from '../../../containers/xml-text'
 import { inLook, type Look } from '../../look'
 import type { StoredCell } from '../../sheets-text'
 import { type CellFormat, PLAIN } from './cell-formats'
-import { CellPlaces } from './cell-places'
+import { CellPlaces, lastCells } from './cell-places'
 import { type Calendar, numberText } from './number-text'
+import { RichValues, UNREAD_VALUE } from './rich-values'
 import { type SharedStrings, stringText, unescaped } from './strings'
 
 /** `formula` is empty in a cell that shares the formula of another. */
@@ -30,7 +31,11 @@ export class SheetCells {
   private readonly found: OpenCell[] = []
   /** There is a cell beyond the budget. */
   truncated = false
+  /** Some formula has another result than 0. */
+  hasResults = false
+  private readonly zeros: OpenCell[] = []
   private readonly places = new CellPlaces()
+  private readonly richValues = new RichValues()
 
   constructor(
     private readonly budget: CellBudget,
@@ -57,11 +62,34 @@ export class SheetCells {
       const type = attributes.get('t') ?? 'n'
       const format = this.rules.formats[Number(attributes.get('s') ?? 0)]
       const [formula, stored] = yield* contentOf(type, inner, format?.look)
-      const value = this.valueOf(type, stored, format)
-      this.found.push({ ref, type, formula, value, look: format?.look, isHidden: this.places.isHidden(ref) })
+      const isRich = type === 'e' && attributes.has('vm') && (yield* this.richValues.isIn(inner, formula))
+      const value = isRich ? UNREAD_VALUE : this.valueOf(type, stored, format)
+      const isHidden = this.places.isHidden(ref)
+      const cell: OpenCell = { ref, type, formula, value, look: format?.look, isHidden }
+      this.found.push(cell)
+      if (formula === undefined || value === undefined) continue
+      if (type === 'n' && Number(stored) === 0) this.zeros.push(cell)
+      else this.hasResults = true
     }
-    yield* this.places.pass(xml.slice(passed))
+    const behind = xml.slice(passed)
+    yield* this.places.pass(behind)
+    yield* this.merge(behind)
     return false
+  }
+
+  /** Merged cells are listed behind the last row. Where the sheet is cut before, they count for their first cell. */
+  private *merge(behind: string): Steps<void> {
+    const lasts = yield* lastCells(behind)
+    if (lasts.size === 0) return
+    for (const cell of this.found) {
+      cell.mergedTo = lasts.get(cell.ref)
+      yield
+    }
+  }
+
+  /** Scripts calculate nothing and store a 0 for each formula. It is no result. */
+  dropZeros(): void {
+    for (const cell of this.zeros) cell.value = undefined
   }
 
   private valueOf(type: string, stored: string | undefined, format?: CellFormat): string | undefined {

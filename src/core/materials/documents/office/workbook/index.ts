@@ -7,7 +7,7 @@ import { cellFormats } from './cell-formats'
 import { SheetCells, type XlsxCell } from './cells'
 import { PartPieces } from './part-pieces'
 import { neededStrings, SharedStrings } from './strings'
-import { calendarOf, type ListedSheet, listedSheets } from './workbook-parts'
+import { calendarOf, isCalculated, type ListedSheet, listedSheets } from './workbook-parts'
 
 type XlsxSheet = ListedSheet & { readonly cells: readonly XlsxCell[] }
 export type XlsxWorkbook = {
@@ -49,6 +49,10 @@ export async function readXlsxWorkbook(
     }
     read.push([sheet, reader])
   }
+
+  const hasResults =
+    read.some(([, reader]) => reader.hasResults) || (await parseUntil(deadline, isCalculated(workbook)))
+  if (!hasResults) for (const [, reader] of read) reader.dropZeros()
 
   // The strings come last, since only the cells tell how many of them are needed.
   const stringsPart = related.ofKind('sharedStrings', 'sharedStrings.xml')

@@ -8,37 +8,44 @@ const EPOCHS = Object.freeze({ 1900: Date.UTC(1899, 11, 30), 1904: Date.UTC(1904
 const PHANTOM_DAY = 60
 /** The end of the year 9999, after which programs show no date either. */
 const DAYS = 2_958_466
+/** In a cell that shows a weekday, a smaller value is the number of that weekday. */
+const FIRST_DATE = 8
 
 export type Calendar = keyof typeof EPOCHS
 
 export function numberText(stored: string, format: NumberKind, calendar: Calendar): string {
   const value = Number(stored)
   if (stored.trim() === '' || !Number.isFinite(value)) return stored
+  const digits = allDigits(stored)
   switch (format.kind) {
     case 'plain':
-      return allDigits(stored)
+      return digits
     case 'moment':
-      return value >= 0 && value < DAYS ? momentText(value, calendar) : allDigits(stored)
+      return value >= 0 && value < DAYS ? momentText(value, calendar) : digits
+    case 'weekday':
+      return value >= FIRST_DATE && value < DAYS ? momentText(value, calendar) : digits
     case 'duration':
-      return Math.abs(value) < DAYS ? durationText(value) : allDigits(stored)
+      return Math.abs(value) < DAYS ? durationText(value) : digits
     case 'percentage':
-      return `${allDigits(stored)} (${hundredfold(stored)}%)`
+      return `${digits} (${hundredfold(digits)}%)`
     case 'currency':
-      return `${allDigits(stored)} ${format.sign}`
+      return `${digits} ${format.sign}`
     case 'worded':
-      return withWords(allDigits(stored), format.words)
+      return withWords(digits, format.words)
     case 'padded':
-      return /^\d+$/.test(stored) && stored.length < format.length
-        ? `${stored} (${stored.padStart(format.length, '0')})`
-        : allDigits(stored)
+      return /^\d+$/.test(digits) && digits.length < format.length
+        ? `${digits} (${digits.padStart(format.length, '0')})`
+        : digits
   }
 }
 
 /**
  * Programs write a binary fraction with 17 digits, in which 39.99 stands as "39.990000000000002". The shortest text
  * for the same number is what was typed. A longer one comes from a program that counts otherwise, and stays.
+ * Other programs write a whole number as "2026.0".
  */
-function allDigits(stored: string): string {
+function allDigits(written: string): string {
+  const stored = written.replace(/\.0+$/, '')
   if (stored.length <= 15 && !/e/i.test(stored)) return stored
   const [mantissa = '', exponent] = stored.trim().split(/e/i)
   const digits = mantissa.replace(/\D/g, '').replace(/^0+/, '').length
@@ -47,8 +54,8 @@ function allDigits(stored: string): string {
 }
 
 /** Moves the point in the written number, since a multiplication would make 7.000000000000001 % of 0.07. */
-function hundredfold(stored: string): number {
-  const [mantissa, exponent = 0] = allDigits(stored).split('e')
+function hundredfold(digits: string): number {
+  const [mantissa, exponent = 0] = digits.split('e')
   return Number(`${mantissa}e${Number(exponent) + 2}`)
 }
 

@@ -27,5 +27,15 @@ function partOfSheet({ attributes }: XmlStartTag, related: RelatedParts): string
 /** Workbooks from old Macs count their days from 1904. */
 export function* calendarOf(workbook: string): Steps<Calendar> {
   const properties = yield* new ElementScan(workbook, 'workbookPr').next()
-  return /^(?:1|true)$/.test(properties?.attributes.get('date1904') ?? '') ? 1904 : 1900
+  return isSet(properties, 'date1904') ? 1904 : 1900
+}
+
+/** Whether the formulas were surely calculated. Scripts say nothing of it, or ask for it to be done on opening. */
+export function* isCalculated(workbook: string): Steps<boolean> {
+  const properties = yield* new ElementScan(workbook, 'calcPr').next()
+  return properties !== undefined && !isSet(properties, 'fullCalcOnLoad')
+}
+
+function isSet(tag: XmlStartTag | undefined, attribute: string): boolean {
+  return /^(?:1|true)$/.test(tag?.attributes.get(attribute) ?? '')
 }

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { officePackage, workbookPackage } from '../../../../../../test/support/materials/packages'
 import { openZip } from '../../../containers/zip'
 import { readXlsxWorkbook } from '.'
@@ -31,6 +31,10 @@ it.each([
   ['45352', 'yyyy"年"m"月"d"日"', '2024-03-01'],
   ['45352', '[$-409]mmmm\\ d\\,\\ yyyy;@', '2024-03-01'],
   ['45352', 58, '2024-03-01'],
+  ['45352', 'aaa', '2024-03-01'],
+  ['45352', '[$-804]aaaa;@', '2024-03-01'],
+  ['7', '(aaa)', '7'],
+  ['7', 'dddd', '7'],
   ['1.5208333333333333', '[h]:mm', '36:30:00'],
   ['-5', 14, '-5'],
   ['45352', '0" days"', '45352 days'],
@@ -53,6 +57,9 @@ it.each([
   ['1067', '00000', '1067 (01067)'],
   ['80331', '00000', '80331'],
   ['1.5', '00', '1.5'],
+  ['2026.0', 'General', '2026'],
+  ['1067.0', '00000', '1067 (01067)'],
+  ['5.0', '"KW "00', 'KW 05'],
   ['250.50', '#,##0', '250.50'],
   ['12345678901234567', 1, '12345678901234567'],
   ['1249.995', '#,##0.00\\ [$€-407]', '1249.995 €'],
@@ -69,6 +76,55 @@ it.each([
   ['45352', 'd'.repeat(256), '45352'],
 ])('reads the number %s with the format %s as %s', async (stored, format, read) => {
   expect(await cellsOf(formatted(stored, format))).toEqual([`A1 ${read}`])
+})
+
+describe('formulas of which none has a result but 0', () => {
+  const zero = '<f>B1</f><v>0.0</v>'
+  it.each([
+    ['were never calculated', '', `<c>${zero}</c><c><f/><v>0</v></c><c><f>B1</f></c>`, ['', '', '']],
+    ['were never calculated, as the workbook says', '<calcPr fullCalcOnLoad="1"/>', `<c>${zero}</c>`, ['']],
+    ['are right where a program has calculated', '<calcPr calcId="1"/>', `<c>${zero}</c>`, ['0']],
+    [
+      'are right beside a truth value',
+      '',
+      `<c>${zero}</c><c t="b"><f>1&gt;2</f><v>0</v></c>`,
+      ['0', 'FALSE'],
+    ],
+    ['are right beside an empty text', '', `<c>${zero}</c><c t="str"><f>""</f><v></v></c>`, ['0', '']],
+    ['are no typed 0', '', `<c>${zero}</c><c><v>0</v></c>`, ['', '0']],
+  ])('%s', async (_, workbook, cells, values) => {
+    const sheets = '<sheet name="S" sheetId="1"/><sheet name="T" sheetId="2"/>'
+    const parts = { 'xl/worksheets/sheet1.xml': `<c>${zero}</c>`, 'xl/worksheets/sheet2.xml': cells }
+    const read = await cellsOf(officePackage('xlsx', sheets + workbook, parts))
+    expect(read.map((cell) => cell.split(' ')[1])).toEqual([values[0], ...values])
+  })
+})
+
+it('says that a picture or linked data in a cell is unread, and leaves the errors of other formulas', async () => {
+  const cell = (formula: string) => `<c t="e" vm="1">${formula}<v>#VALUE!</v></c>`
+  const shared = (id: number, formula: string) => `<f t="shared" si="${id}">${formula}</f>`
+  const cells = [
+    ...[cell(''), cell('<f>_xlfn.IMAGE(B1)</f>'), cell(shared(0, '_xlfn.IMAGE(B1)')), cell(shared(0, ''))],
+    ...[
+      cell('<f>MYIMAGE(B1)</f>'),
+      cell(shared(1, 'A1+1')),
+      cell(shared(1, '')),
+      '<c t="e"><v>#VALUE!</v></c>',
+    ],
+  ]
+  const unread = '[picture or linked data, unread]'
+  const read = await cellsOf(workbookPackage([`<row>${cells.join('')}</row>`]))
+  expect(read.map((text) => text.slice(3))).toEqual([...Array(4).fill(unread), ...Array(4).fill('#VALUE!')])
+})
+
+it('tells how far merged cells reach', async () => {
+  const rows = '<row><c><v>1</v></c><c><v>2</v></c></row><row><c><v>3</v></c></row>'
+  const merged = ['A1:A2', 'B1:D1', 'A2:A2'].map((range) => `<mergeCell ref="${range}"/>`)
+  const workbook = workbookPackage([
+    `<sheetData>${rows}</sheetData><mergeCells>${merged.join('')}</mergeCells>`,
+  ])
+  const { sheets } = await readXlsxWorkbook(await openZip(workbook))
+  expect(sheets[0]?.cells.map(({ mergedTo }) => mergedTo)).toEqual(['A2', 'D1', undefined])
 })
 
 it('reads truth values as words', async () => {
