@@ -6,6 +6,7 @@
 import type { Steps } from '../../../tasks/steps'
 import { endOfNext, type Found, find, mapPieces, matchAt, TextBuilder } from '../../containers/long-text'
 import { tagEnd } from '../../containers/xml-tokens'
+import { withDeclaredValues } from './declared-values'
 import { type Cut, rewrite } from './rewrite'
 import { anySpellingOf, withoutPadding } from './style-spellings'
 
@@ -41,11 +42,13 @@ const PASSES = [
 ]
 
 /**
+ * The declared values come first, so that every pass sees what the renderer will see.
+ *
  * What is left on both sides of a removal may join into something forbidden, so the passes are repeated until
  * they change nothing. A file can ask for many rounds: run this under a deadline.
  */
 export function* sanitizeSvg(xml: string): Steps<string> {
-  for (let text = xml; ; ) {
+  for (let text = yield* withDeclaredValues(xml); ; ) {
     const before = text
     for (const pass of PASSES) {
       text = yield* pass(text)

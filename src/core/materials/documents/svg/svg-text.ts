@@ -5,11 +5,13 @@ import type { Steps } from '../../../tasks/steps'
 import { mapPieces, TextBuilder } from '../../containers/long-text'
 import { until } from '../../containers/parse-until'
 import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
+import { RaisedWords } from './raised-words'
 import { shownTokens } from './shown-tokens'
 
 /** Many programs write the labels of a diagram as HTML, in a "foreignObject". */
 const TEXT_ELEMENTS = new Set(['text', 'title', 'desc', 'foreignObject'])
-const NO_WORDS = new Set(['style', 'script'])
+/** What stands in "metadata" tells of the file, such as the program that drew it. */
+const NO_WORDS = new Set(['style', 'script', 'metadata'])
 
 export function svgText(xml: string, deadline = Number.POSITIVE_INFINITY): Steps<string> {
   return until(deadline, textLines(xml))
@@ -19,6 +21,7 @@ function* textLines(xml: string): Steps<string> {
   const lines = new TextBuilder()
   let line = new TextBuilder()
   let notation = new Notation()
+  let raised = new RaisedWords()
   let depth = 0
   let isCode = false
   let height = ''
@@ -34,14 +37,20 @@ function* textLines(xml: string): Steps<string> {
       if (own !== height || token.attrs.has('dy')) line.add(' ')
       height = own
     }
+    raised.meet(tag)
     if (depth > 0 && !isCode) {
-      line.add(token.name === '#text' ? notation.write(token.text) : notation.meet(tag) + separatorOf(tag))
+      line.add(
+        token.name === '#text'
+          ? notation.write(raised.write(token.text))
+          : notation.meet(tag) + separatorOf(tag),
+      )
     }
     if (isText && token.close && depth > 0 && --depth === 0) {
       const words = yield* onOneLine(line.text() + notation.end())
       if (words) lines.add(lines.length > 0 ? `\n${words}` : words)
       line = new TextBuilder()
       notation = new Notation()
+      raised = new RaisedWords()
     }
     yield
   }
@@ -53,7 +62,9 @@ function asTag({ name, close, self, attrs }: XmlToken) {
 }
 
 function* onOneLine(text: string): Steps<string> {
-  // `replace` would leave all the copying to the join.
-  const pieces = yield* mapPieces(text, /\S/, (piece) => piece.split(/\s+/).join(' '))
+  // `replace` would leave all the copying to the join. Around an exponent, some programs write a sign that nobody sees.
+  const pieces = yield* mapPieces(text, /\S/, (piece) =>
+    piece.split('\u200b').join('').split(/\s+/).join(' '),
+  )
   return yield* tidyTextSteps(pieces.join(''))
 }

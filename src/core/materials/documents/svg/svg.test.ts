@@ -49,6 +49,51 @@ describe('the sanitised copy', () => {
   })
 })
 
+describe('the values that a drawing declares', () => {
+  const unusable = '&a;&b;&c;&d;'
+  it.each([
+    [
+      'go where it refers to them',
+      `<!ENTITY a "x"><!ENTITY a.b 'fill:red'>`,
+      '<g b="&a.b;&lt;">&a;&c;',
+      '<g b="fill:red&lt;">x&c;',
+    ],
+    [
+      'are those declared first',
+      '<!ENTITY a "x"><!ENTITY a "y"><!ENTITY b SYSTEM "c"><!ENTITY b "y">',
+      '&a;&b;',
+      'x&b;',
+    ],
+    [
+      'are not what only looks like them',
+      `<!-- ' ]><svg> <!ENTITY a "x"> --><?b <!ENTITY a "x">?><!ATTLIST b c CDATA ']><svg><!ENTITY a "x">'><!ENTITY a "y">`,
+      '&a;',
+      'y',
+    ],
+    [
+      'bring in nothing else',
+      `<!ENTITY a "<g/>"><!ENTITY b "&#60;g/>"><!ENTITY c "&e;"><!ENTITY % d "x"><!ENTITY e "%d;">`,
+      `${unusable}&e;`,
+      `${unusable}%d;`,
+    ],
+    ['end no attribute', `<!ENTITY a "'>"><!ENTITY b '"'>`, '<g c="&a;&b;"/>', '<g c="&#39;&gt;&#34;"/>'],
+    [
+      'are seen by all that looks for unsafe things',
+      '<!ENTITY a "url("><!ENTITY b "file:a"><!ENTITY c "href"><!ENTITY d "script"><!ENTITY e "import">',
+      '<g fill="&a;&b;)" x:href="&b;" &c;="b" on&d;="b"/><&d;>b</&d;><style>@&e; "b";</style>&#&b;',
+      '<g fill="none"/><style></style>&#file:a',
+    ],
+  ])('%s', (_, declarations, drawing, copy) => {
+    const xml = `<?xml version="1.0"?><!DOCTYPE svg PUBLIC "[" "'" [${declarations}]><svg>${drawing}</svg>`
+    expect(runSteps(sanitizeSvg(xml))).toBe(`<svg>${copy}</svg>`)
+  })
+
+  it('stay few where they would grow without end', () => {
+    const xml = `<!DOCTYPE svg [<!ENTITY a "${'x'.repeat(100_000)}">]><svg>${'&a;'.repeat(100_000)}</svg>`
+    expect(runSteps(sanitizeSvg(xml)).length).toBeLessThan(5_000_000)
+  })
+})
+
 const label = (html: string, attributes = '') =>
   `<foreignObject width="9" ${attributes}><div xmlns="http://www.w3.org/1999/xhtml">${html}</div></foreignObject>`
 
@@ -80,11 +125,53 @@ describe('the words of an SVG', () => {
       'Fee 5 10 km 3 kg\nRent',
     ],
     [
+      'what it shows, and not what is said of the file',
+      '<metadata><r:RDF><dc:title>Drawn by a program</dc:title></r:RDF></metadata><text>Rent</text>',
+      'Rent',
+    ],
+    [
       'each language',
       '<switch><text systemLanguage="de">Miete</text><text>Rent</text><text>x</text></switch>',
       'Miete\nRent',
     ],
   ])('are %s', (_, drawing, text) => expect(runSteps(svgText(`<svg>${drawing}</svg>`))).toBe(text))
+})
+
+describe('raised words', () => {
+  it.each([
+    [
+      'by their style',
+      '10<tspan style="font-size:65%;baseline-shift:super">3</tspan> m<tspan baseline-shift="33%">2</tspan>',
+      '10³ m²',
+    ],
+    [
+      'lifted, and the next ones back',
+      '10\u200b<tspan dy="-0.6em"><tspan>−7</tspan></tspan><tspan dy="0.42em">\u200b 15</tspan>',
+      '10⁻⁷ 15',
+    ],
+    [
+      'by their own height',
+      '<tspan x="1" y="90">10</tspan><tspan y="80"><tspan>3</tspan></tspan><tspan y="90"> 15</tspan>',
+      '10³ 15',
+    ],
+    [
+      'not behind lowered ones',
+      'log<tspan dy="3.6">2</tspan><tspan dy="-3.6">8</tspan> SO<tspan dy="3.6">4</tspan><tspan dy="-9.6">2</tspan>',
+      'log28 SO4²',
+    ],
+    [
+      'not the first line of a label',
+      '<title>Fee 5</title><tspan dy="-6">1500</tspan><tspan x="1" dy="12">20</tspan><tspan x="1" dy="-30">30</tspan>',
+      'Fee 51500 20 30',
+    ],
+    [
+      'not the small words beside a large figure',
+      '75<tspan dy="-9"> of 150</tspan>, 19<tspan dy="-9">.99</tspan>, €<tspan dy="-2">1500</tspan>',
+      '75 of 150, 19.99, €1500',
+    ],
+  ])('are %s', (_, words, text) => {
+    expect(runSteps(svgText(`<svg><text y="5">${words}</text></svg>`))).toBe(text)
+  })
 })
 
 describe('reading an SVG', () => {
@@ -124,7 +211,7 @@ describe('reading an SVG', () => {
         throw new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE')
       },
     })
-    expect(seen).toBe(`<svg>${text}</svg>`)
+    expect(seen).toBe(`<svg>${text.replace('&x;', 'y')}</svg>`)
     expect(bodyOf(reading)).toBe('a &x; bcd\ne')
     expect([reading.tool, reading.limitations?.[1]]).toEqual(['svg-text', tools.svgWords.notRendered])
   })

@@ -21,15 +21,21 @@ export async function openPicture(path: string): Promise<Picture> {
   const bytes = await readFile(path)
   if (bytes.toString('latin1', 0, 2) === 'BM') return { size: bmpSize(bytes), decode: () => decodeBmp(bytes) }
 
-  const { width, height, format, compression } = await sharp(bytes, { limitInputPixels: false }).metadata()
   // Only a copy that went through the sanitiser bears that ending.
-  if (format === 'svg' && extname(path) !== '.svg') throw new Error('An SVG under the name of another format')
+  const isSafeSvg = extname(path) === '.svg'
+  // The parser takes 10 MB for one attribute. A photo in a drawing may need more, but a path of that length takes minutes.
+  const unlimited = isSafeSvg && bytes.includes('data:image/')
+  const { width, height, format, compression } = await sharp(bytes, {
+    limitInputPixels: false,
+    unlimited,
+  }).metadata()
+  if (format === 'svg' && !isSafeSvg) throw new Error('An SVG under the name of another format')
   const size = { width, height }
   if (compression === 'hevc') return { size, decode: () => decodeHeic(bytes) }
   // An SVG is drawn at the size that is asked for, so the size that it claims costs nothing.
   const limitInputPixels = format === 'svg' ? false : IMAGE_LIMITS.maxPixels
   // Cameras and scanners write files that draw a warning and are sound.
-  return { size, decode: async () => sharp(bytes, { limitInputPixels, failOn: 'error' }) }
+  return { size, decode: async () => sharp(bytes, { limitInputPixels, unlimited, failOn: 'error' }) }
 }
 
 function bmpSize(bmp: Buffer): PictureSize {
