@@ -1,31 +1,43 @@
 /**
- * Whether it matters how far the merged cells of a sheet reach. Reports merge cells in each row only to make them wide,
- * over columns in which nothing else begins.
+ * How far merged cells reach, where that says something. Reports merge cells in each row only to make them wide, over
+ * columns in which nothing else begins. There it would take the room of other rows.
  */
+import type { Steps } from '../../tasks/steps'
 import { type CellPlace, placeOf } from './cell-reference'
 
+type PerhapsMerged = { readonly ref: string; readonly mergedTo?: string }
 /** By a number the next higher one. */
 type Successors = ReadonlyMap<number, number>
 
-export class MergedReach {
-  private readonly columns: Successors
-  private readonly rows: Successors
+/** So many merged cells of a sheet take little room, and are told whatever they cover. */
+const FEW_MERGED = 100
 
-  /** `places`: of the cells that hold something. */
-  constructor(places: readonly CellPlace[]) {
-    this.columns = successorsIn(places.map(({ column }) => column))
-    this.rows = successorsIn(places.map(({ row }) => row))
+/** `cells`: those of a sheet that hold something. */
+export function* withoutMereWidth<Cell extends PerhapsMerged>(
+  cells: readonly Cell[],
+): Steps<readonly Cell[]> {
+  if (cells.filter(({ mergedTo }) => mergedTo).length <= FEW_MERGED) return cells
+  const places: CellPlace[] = []
+  for (const { ref } of cells) {
+    const place = placeOf(ref)
+    if (place) places.push(place)
+    yield
   }
-
-  matters(first: CellPlace, last: string): boolean {
-    const end = placeOf(last)
-    const isWithin = (next: number | undefined, most: number) => next !== undefined && next <= most
-    return (
-      end === undefined ||
-      isWithin(this.columns.get(first.column), end.column) ||
-      isWithin(this.rows.get(first.row), end.row)
-    )
+  const columns = successorsIn(places.map(({ column }) => column))
+  const rows = successorsIn(places.map(({ row }) => row))
+  const telling: Cell[] = []
+  for (const cell of cells) {
+    const first = placeOf(cell.ref)
+    const last = placeOf(cell.mergedTo ?? '')
+    const isOnlyWide =
+      first &&
+      last &&
+      (columns.get(first.column) ?? Infinity) > last.column &&
+      (rows.get(first.row) ?? Infinity) > last.row
+    telling.push(isOnlyWide ? { ...cell, mergedTo: undefined } : cell)
+    yield
   }
+  return telling
 }
 
 function successorsIn(numbers: readonly number[]): Successors {

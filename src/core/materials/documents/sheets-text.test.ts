@@ -58,6 +58,21 @@ it.each([
     ],
   ],
   [
+    'a formula stands again below another one, and texts in it are no references',
+    [
+      ...[cell('A1', 'x'), cell('B1', undefined, 'A1*2'), cell('C1', undefined, 'SUMIF(D:D,"P1")')],
+      ...[cell('A2', 'x'), cell('B2', undefined, 'A2*3'), cell('C2', undefined, 'SUMIF(D:D,"P2")')],
+      ...[cell('A3', 'x'), cell('B3', undefined, 'A3*2'), cell('C3', undefined, "'Q3'!A$1")],
+      ...[cell('A4', 'x'), cell('B4', undefined, 'A4*2'), cell('C4', undefined, "'Q4'!A$1")],
+    ],
+    [
+      '[S!A1:C1] x\tformula=A1*2; cached=UNCALCULATED\tformula=SUMIF(D:D,"P1"); cached=UNCALCULATED',
+      '[S!A2:C2] x\tformula=A2*3; cached=UNCALCULATED\tformula=SUMIF(D:D,"P2"); cached=UNCALCULATED',
+      "[S!A3:C3] x\tformula=A3*2; cached=UNCALCULATED\tformula='Q3'!A$1; cached=UNCALCULATED",
+      "[S!A4:C4] x\tUNCALCULATED\tformula='Q4'!A$1; cached=UNCALCULATED",
+    ],
+  ],
+  [
     'what would part cells or rows is a blank',
     [cell('A1', 'a\tb\r\nc'), cell('B1', 'd')],
     ['[S!A1:B1] a b c\td'],
@@ -111,6 +126,7 @@ it('tells of many merged cells only how far they reach over others', () => {
     '[S!A200] x [merged to B201]',
     '[S!C201] y',
   ])
+  expect(linesOf(report, []).slice(0, 2)).toEqual(['[S!A1:C1, merged] x', '[S!A2] x'])
 })
 
 it('names the sheets that were not reached', () => {

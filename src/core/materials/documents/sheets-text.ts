@@ -7,7 +7,7 @@ import type { Steps } from '../../tasks/steps'
 import { BoundedLines } from '../containers/bounded-lines'
 import { EXTRACTION_LIMITS } from '../read-limits'
 import { type CellPlace, cellReference, placeOf } from './cell-reference'
-import { MergedReach } from './merged-reach'
+import { withoutMereWidth } from './merged-reach'
 import { listedNames, sheetsNote } from './sheet-names'
 import { ToldFormulas } from './told-formulas'
 
@@ -52,8 +52,6 @@ export const MAX_CELL_CHARS = 262_144
 const ROWS_NOTE =
   'Large spreadsheet: written row by row, with tabs between the cells; a formula only where no value is stored, and once where it fills a column.'
 const NO_VALUE = 'UNCALCULATED'
-/** So many merged cells of a sheet take little room, and are told whatever they cover. */
-const FEW_MERGED = 100
 /** More than a line has beside the name of its sheet and what the cell holds. */
 const FRAME_CHARS = 100
 /** Of a cell whose place cannot be told. It stands in no row with another. */
@@ -80,7 +78,8 @@ export function* sheetsText({ sheets, truncated }: StoredSheets, counted: string
     }
     lines.add(`[sheet] ${sheet.name}`)
     if (sheet.cells.length > 0) read.push(sheet.name)
-    written += yield* isLarge ? addRows(lines, sheet) : addCells(lines, sheet)
+    const shown = { ...sheet, cells: yield* withoutMereWidth(sheet.cells) }
+    written += yield* isLarge ? addRows(lines, shown) : addCells(lines, shown)
     met += sheet.cells.length
   }
   const isCut = truncated || written < met
@@ -108,11 +107,9 @@ function* addRows(lines: BoundedLines, { name, cells }: StoredSheet): Steps<numb
   let left = Number.POSITIVE_INFINITY
   for (const [first] of rows) left = Math.min(left, first?.place.column ?? left)
   const formulas = new ToldFormulas()
-  const hasManyMerged = cells.filter(({ mergedTo }) => mergedTo).length > FEW_MERGED
-  const reach = hasManyMerged ? new MergedReach(rows.flatMap((row) => row.map(({ place }) => place))) : null
   let added = 0
   for (const stored of rows) {
-    const row = yield* shortened(stored, formulas, reach)
+    const row = yield* withFormulasOnce(stored, formulas)
     const most = sumOf(row, ({ cell }) => name.length + FRAME_CHARS + contentOf(cell).length)
     if (!lines.hasRoomFor(most)) break
     for (const part of [row.filter(({ cell }) => !cell.isHidden), row.filter(({ cell }) => cell.isHidden)])
@@ -123,21 +120,14 @@ function* addRows(lines: BoundedLines, { name, cells }: StoredSheet): Steps<numb
   return added
 }
 
-/** The row without what it would only repeat. */
-function* shortened(row: Row, formulas: ToldFormulas, reach: MergedReach | null): Steps<Row> {
+/** Of a formula that fills a column only the first stands there whole. */
+function* withFormulasOnce(row: Row, formulas: ToldFormulas): Steps<Row> {
   const short: PlacedCell[] = []
-  for (const { cell, place } of row) {
-    const { formula, value, mergedTo } = cell
+  for (const placed of row) {
+    const { cell, place } = placed
+    const { formula, value } = cell
     const isRepeated = formula !== undefined && value === undefined && !formulas.isNew(formula, place)
-    const isOnlyWide = mergedTo !== undefined && reach?.matters(place, mergedTo) === false
-    short.push({
-      place,
-      cell: {
-        ...cell,
-        ...(isRepeated && { formula: undefined, value: NO_VALUE }),
-        ...(isOnlyWide && { mergedTo: undefined }),
-      },
-    })
+    short.push(isRepeated ? { place, cell: { ...cell, formula: undefined, value: NO_VALUE } } : placed)
     yield
   }
   return short

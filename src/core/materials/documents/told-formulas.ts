@@ -3,19 +3,21 @@ import type { CellPlace } from './cell-reference'
 
 /** Spreadsheet programs take no longer formula. */
 const MAX_CHARS = 8_192
-/** The row in a reference such as "B7". That of "$B$7" stays when a formula is filled down. */
-const ROW = /(?<=[A-Z])\d+(?![\w(!])/g
+/** A text or the name of a sheet, or the row in a reference such as "B7". That of "$B$7" stays when a formula is filled down. */
+const QUOTED_OR_ROW = /"[^"]*"|'[^']*'|(?<=[A-Z])\d+(?![\w(!])/g
 
 export class ToldFormulas {
-  private readonly told = new Set<string>()
+  /** By the number of a column the one above, as seen from its cell. */
+  private readonly above = new Map<number, string>()
 
-  /** Whether it is another one than those above it in its column. An empty one shares that of another cell. */
+  /** Whether it is another one than that above it in its column. An empty one shares that of another cell. */
   isNew(formula: string, { column, row }: CellPlace): boolean {
     if (formula === '' || formula.length > MAX_CHARS) return formula !== ''
-    const fromHere = formula.replace(ROW, (digits) => String(Number(digits) - row))
-    const key = `${column} ${fromHere}`
-    const isNew = !this.told.has(key)
-    this.told.add(key)
+    const fromHere = formula.replace(QUOTED_OR_ROW, (part) =>
+      /^\d/.test(part) ? String(Number(part) - row) : part,
+    )
+    const isNew = this.above.get(column) !== fromHere
+    this.above.set(column, fromHere)
     return isNew
   }
 }

@@ -46,15 +46,27 @@ export class SheetCells {
     return this.found
   }
 
-  /** Reads on in the next piece of the sheet, and answers whether that was enough. */
-  *read(xml: string): Steps<boolean> {
+  /** Reads on in the next piece of the sheet. None is enough, since merged cells are listed behind the last row. */
+  *read(xml: string): Steps<false> {
+    const behind = this.truncated ? xml : yield* this.readCells(xml)
+    const lasts = yield* lastCells(behind)
+    if (lasts.size === 0) return false
+    for (const cell of this.found) {
+      cell.mergedTo = lasts.get(cell.ref)
+      yield
+    }
+    return false
+  }
+
+  /** Gives what stands behind the last cell that was read. */
+  private *readCells(xml: string): Steps<string> {
     const scan = new ElementScan(xml, 'c', { withInner: true })
     let passed = 0
     for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
       const { attributes, inner = '' } = tag
       const isEmpty = inner.trim() === ''
       this.truncated = this.budget.scanned-- <= 0 || (!isEmpty && this.budget.cells-- <= 0)
-      if (this.truncated) return true
+      if (this.truncated) break
       yield* this.places.pass(xml.slice(passed, tag.start))
       passed = tag.end + inner.length
       const ref = this.places.take(attributes.get('r'))
@@ -68,23 +80,12 @@ export class SheetCells {
       const cell: OpenCell = { ref, type, formula, value, look: format?.look, isHidden }
       this.found.push(cell)
       if (formula === undefined || value === undefined) continue
-      if (type === 'n' && Number(stored) === 0) this.zeros.push(cell)
+      if (type !== 'b' && stored?.trim() && Number(stored) === 0) this.zeros.push(cell)
       else this.hasResults = true
     }
     const behind = xml.slice(passed)
     yield* this.places.pass(behind)
-    yield* this.merge(behind)
-    return false
-  }
-
-  /** Merged cells are listed behind the last row. Where the sheet is cut before, they count for their first cell. */
-  private *merge(behind: string): Steps<void> {
-    const lasts = yield* lastCells(behind)
-    if (lasts.size === 0) return
-    for (const cell of this.found) {
-      cell.mergedTo = lasts.get(cell.ref)
-      yield
-    }
+    return behind
   }
 
   /** Scripts calculate nothing and store a 0 for each formula. It is no result. */

@@ -82,6 +82,7 @@ describe('formulas of which none has a result but 0', () => {
   const zero = '<f>B1</f><v>0.0</v>'
   it.each([
     ['were never calculated', '', `<c>${zero}</c><c><f/><v>0</v></c><c><f>B1</f></c>`, ['', '', '']],
+    ['were never calculated where the 0 is a text', '', `<c t="str">${zero}</c>`, ['']],
     ['were never calculated, as the workbook says', '<calcPr fullCalcOnLoad="1"/>', `<c>${zero}</c>`, ['']],
     ['are right where a program has calculated', '<calcPr calcId="1"/>', `<c>${zero}</c>`, ['0']],
     [
@@ -117,14 +118,17 @@ it('says that a picture or linked data in a cell is unread, and leaves the error
   expect(read.map((text) => text.slice(3))).toEqual([...Array(4).fill(unread), ...Array(4).fill('#VALUE!')])
 })
 
-it('tells how far merged cells reach', async () => {
+it('tells how far merged cells reach, also of a sheet that is cut', async () => {
   const rows = '<row><c><v>1</v></c><c><v>2</v></c></row><row><c><v>3</v></c></row>'
   const merged = ['A1:A2', 'B1:D1', 'A2:A2'].map((range) => `<mergeCell ref="${range}"/>`)
   const workbook = workbookPackage([
     `<sheetData>${rows}</sheetData><mergeCells>${merged.join('')}</mergeCells>`,
   ])
-  const { sheets } = await readXlsxWorkbook(await openZip(workbook))
-  expect(sheets[0]?.cells.map(({ mergedTo }) => mergedTo)).toEqual(['A2', 'D1', undefined])
+  const reach = async (maxCells: number) =>
+    (await readXlsxWorkbook(await openZip(workbook), { maxCells })).sheets[0]?.cells.map(
+      ({ mergedTo }) => mergedTo,
+    )
+  expect([await reach(3), await reach(1)]).toEqual([['A2', 'D1', undefined], ['A2']])
 })
 
 it('reads truth values as words', async () => {
