@@ -25,6 +25,9 @@ const FLAGS = Object.freeze({ encrypted: 1, utf8Name: 0x800 })
 const MAX_NAME_BYTES = 1_024
 const UNIX_MODE = Object.freeze({ fileType: 0xf000, symbolicLink: 0xa000 })
 
+/** In UTF-8, every Chinese, Japanese and Korean character takes three. */
+const BEYOND_TWO_BYTES = /[\u0800-\uffff]/
+
 const UNSAFE_NAMES: readonly (readonly [RegExp, string])[] = [
   [/^$/, 'empty member name'],
   [/\0/, 'NUL in member name'],
@@ -63,13 +66,12 @@ export function* readDirectory(buffer: Buffer, limits: ZipLimits): Steps<ZipEntr
   const entries: ZipEntry[] = []
   const rawNames = new Set<string>()
   let total = 0
-  for (const header of headersIn(buffer)) {
+  for (const header of headersIn(buffer, limits)) {
     const entry = checkedEntry(header, rawNames, limits)
     if (!limits.passedOver?.test(entry.name)) {
       total += entry.size
       entries.push(entry)
     }
-    assertFewEntries(entries.length, limits)
     if (total > limits.maxTotalUncompressed) {
       throw new ZipError('size_limit', `uncompressed total exceeds ${limits.maxTotalUncompressed}`)
     }
@@ -81,7 +83,7 @@ export function* readDirectory(buffer: Buffer, limits: ZipLimits): Steps<ZipEntr
 /** The names that are neither marked as UTF-8 nor are, as they are stored. */
 export function* undeclaredNames(buffer: Buffer): Steps<Buffer[]> {
   const names: Buffer[] = []
-  for (const header of headersIn(buffer)) {
+  for (const header of headersIn(buffer, ZIP_LIMITS)) {
     if (isUndeclared(header)) names.push(header.subarray(HEADER_BYTES))
     yield
   }
@@ -89,8 +91,8 @@ export function* undeclaredNames(buffer: Buffer): Steps<Buffer[]> {
 }
 
 /** Each header is its fixed fields and the name behind them. */
-function* headersIn(buffer: Buffer): Generator<Buffer> {
-  const { count, start, end } = readEndRecord(buffer)
+function* headersIn(buffer: Buffer, limits: ZipLimits): Generator<Buffer> {
+  const { count, start, end } = readEndRecord(buffer, limits)
   let rest = buffer.subarray(start, end)
   for (let index = 0; index < count; index++) {
     const header = headerAtStart(rest, index)
@@ -100,11 +102,7 @@ function* headersIn(buffer: Buffer): Generator<Buffer> {
   }
 }
 
-function assertFewEntries(count: number, { maxEntries }: ZipLimits): void {
-  if (count > maxEntries) throw new ZipError('entry_limit', `too many zip entries: ${count} > ${maxEntries}`)
-}
-
-function readEndRecord(buffer: Buffer): { count: number; start: number; end: number } {
+function readEndRecord(buffer: Buffer, limits: ZipLimits): { count: number; start: number; end: number } {
   if (buffer.length < END_RECORD_BYTES || !beginsLikeZip(buffer)) {
     throw new ZipError('not_zip', `no local file header at offset 0 (got ${quotedSignature(buffer)})`)
   }
@@ -120,7 +118,8 @@ function readEndRecord(buffer: Buffer): { count: number; start: number; end: num
     throw new ZipError('unsupported', 'multi-disk archive')
   if (count === ZIP64.count || size === ZIP64.size || start === ZIP64.size)
     throw new ZipError('unsupported', 'ZIP64 archive')
-  assertFewEntries(count, ZIP_LIMITS)
+  if (count > limits.maxEntries)
+    throw new ZipError('entry_limit', `too many zip entries: ${count} > ${limits.maxEntries}`)
   if (start + size > end) throw new ZipError('truncated', 'central directory extends past the end record')
   return { count, start, end }
 }
@@ -165,7 +164,10 @@ function checkedEntry(header: Buffer, rawNames: Set<string>, limits: ZipLimits):
 
 function nameOf(header: Buffer, { nameCharset, ofUserFiles }: ZipLimits): string {
   const bytes = header.subarray(HEADER_BYTES)
-  const decoded = nameCharset && isUndeclared(header) ? decodeText(bytes, nameCharset) : bytes.toString()
+  const written = bytes.toString()
+  // Beside names that are surely in that encoding, "图片" in GBK would pass for "ͼƬ" in UTF-8.
+  const isUnsure = !isMarkedUtf8(header) && !BEYOND_TWO_BYTES.test(written)
+  const decoded = nameCharset && (isUnsure || isUndeclared(header)) ? decodeText(bytes, nameCharset) : written
   // Some programs on Windows write their own separator, which the format does not allow. Only now can it be told from
   // the second byte of a Japanese or Chinese character.
   const name = decoded.replaceAll('\\', '/')
@@ -173,7 +175,11 @@ function nameOf(header: Buffer, { nameCharset, ofUserFiles }: ZipLimits): string
 }
 
 function isUndeclared(header: Buffer): boolean {
-  return !(header.readUInt16LE(8) & FLAGS.utf8Name) && !isUtf8(header.subarray(HEADER_BYTES))
+  return !isMarkedUtf8(header) && !isUtf8(header.subarray(HEADER_BYTES))
+}
+
+function isMarkedUtf8(header: Buffer): boolean {
+  return (header.readUInt16LE(8) & FLAGS.utf8Name) !== 0
 }
 
 /** Some programs begin every name with "/" or "./", and list the packed folder itself by that alone. */

@@ -1,7 +1,6 @@
 /** The records, limits and the one error of the ZIP reader. */
 
 export type ZipLimits = {
-  /** Without those that are passed over. */
   readonly maxEntries: number
   /** What the declared sizes of all members may add up to. */
   readonly maxTotalUncompressed: number

@@ -63,13 +63,6 @@ describe('opening an archive', () => {
     }
   })
 
-  it('counts no members that are passed over', async () => {
-    const zip = zipOf({ 'a.png': '', 'b.png': '', 'a.xml': '', 'b.xml': '' })
-    const opened = (maxEntries: number) => openZip(zip, { maxEntries, passedOver: /png$/ })
-    expect((await opened(2)).has('a.png')).toBe(false)
-    await expect(opened(1)).rejects.toThrow('entry_limit: too many zip entries: 2 > 1')
-  })
-
   it('finds a member in any letter case, but the one of exactly that name first', async () => {
     const archive = await openZip(zipOf({ 'x/A.xml': 'A', 'x/a.xml': 'a', 'x/B.xml': 'B' }))
     const names = ['x/A.xml', 'x/a.xml', 'X/b.xml']

@@ -8,7 +8,7 @@ import type { MaterialReading } from '../material-reading'
 import { textPiecesOf, withChatFile } from '../tools/extraction-file'
 import { askChild } from '../tools/portable/ask-child'
 import type { ReaderTools } from '../tools/reader-tools'
-import { isWordFile, MEDIA } from './package-parts'
+import { isWordFile, PICTURES } from './package-parts'
 
 const CHILD_ABOVE_BYTES = MIB
 
@@ -17,7 +17,7 @@ const CHILD_ABOVE_BYTES = MIB
  * only shows once it is unpacked. If a file that is no package should be one, its reader says what is wrong.
  */
 export async function isLargePackage(bytes: Buffer): Promise<boolean> {
-  const limits = { maxTotalUncompressed: Number.POSITIVE_INFINITY, passedOver: MEDIA }
+  const limits = { maxTotalUncompressed: Number.POSITIVE_INFINITY, passedOver: PICTURES }
   const archive = await openZip(bytes, limits).catch(() => null)
   if (archive === null) return bytes.length > CHILD_ABOVE_BYTES
   return archive.totalUncompressed > CHILD_ABOVE_BYTES || archive.entries.some(({ name }) => isWordFile(name))

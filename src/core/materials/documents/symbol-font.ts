@@ -37,8 +37,8 @@ export function typedSigns(text: string, font: string | null | undefined): strin
 }
 
 /**
- * A sign that a PDF or a list names by its place in that area. Where nothing tells its font, or that was missing and it is
- * drawn in another one, it is most likely a tick or a bullet.
+ * A sign that a PDF names by its place in that area. Where its font was missing it is drawn in another one, and is most
+ * likely a tick or a bullet.
  */
 export function drawnSign(place: string, font: string): string {
   const family = font.replace(/^[A-Z]{6}\+/, '')

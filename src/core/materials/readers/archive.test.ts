@@ -84,7 +84,8 @@ const namesIn = (reading: MaterialReading) =>
   ].map(([, name]) => name)
 
 test.each([
-  ['gb18030', ['合同/租赁合同.txt', '合同/买卖合同.txt'], '合同/.env'],
+  // "图片" is also UTF-8.
+  ['gb18030', ['合同/租赁合同.txt', '合同/买卖合同.txt', '图片/1.txt'], '合同/.env'],
   // The second byte of 表, ソ and 予 is a backslash.
   ['shift_jis', ['資料/一覧表.txt', '資料/ソース.txt', '資料/予算.txt'], '資料\\.ssh\\a.txt'],
   ['big5', ['文件/功能說明.txt', '文件/租賃契約書.txt'], '文件/credentials'],

@@ -15,17 +15,16 @@ import {
 } from '../../office-variants'
 import { ChatReadRefusal, ExtractionError } from '../../read-errors'
 import { strictPartSteps } from '../../strict-text'
-import { MEDIA } from '../package-parts'
+import { PICTURES } from '../package-parts'
 import { precheckOfficeBuffer } from './precheck'
 
 export { containerError as officeError }
 
 /** The pictures in a file may be of any size, since no part of such a name is ever unpacked. */
-const OFFICE_LIMITS: ZipLimits = Object.freeze({
-  maxEntries: 1_000,
+const OFFICE_LIMITS: Partial<ZipLimits> = Object.freeze({
   maxTotalUncompressed: Number.POSITIVE_INFINITY,
   maxEntryBytes: 16 * MIB,
-  passedOver: MEDIA,
+  passedOver: PICTURES,
 })
 /** What all parts that are read may come to. */
 const MAX_READ_BYTES = 64 * MIB

@@ -175,9 +175,9 @@ describe('the text of an Office file', () => {
     ['backslashes in names', backslashes(word()), 1],
     ['pictures that unpack to a lot', word({ 'word/media/a.bmp': Buffer.alloc(70_000_000) }), 1],
     [
-      'more than a thousand pictures and films',
+      'more than a thousand parts',
       word(
-        Object.fromEntries(Array.from({ length: 1_500 }, (_, at) => [`${at}.${at % 2 ? 'png' : 'mp4'}`, ''])),
+        Object.fromEntries(Array.from({ length: 1_500 }, (_, at) => [`${at}.${at % 2 ? 'png' : 'xml'}`, ''])),
       ),
       1,
     ],
@@ -272,7 +272,6 @@ describe('the text of an Office file', () => {
     expect(large.slice(1, 3)).toEqual(['[S1!A1:D1] 5\t\t\t5', '[S1!A1:C1, hidden] \t5\t5'])
   })
 
-  const manyParts = Object.fromEntries(Array.from({ length: 999 }, (_, index) => [`${index}.bin`, '']))
   const largeParts = Object.fromEntries(
     Array.from({ length: 5 }, (_, index) => [`${index}.xml`, Buffer.alloc(14_000_000, ' ')]),
   )
@@ -286,7 +285,6 @@ describe('the text of an Office file', () => {
     ['an absolute name', word({ '/a.xml': '' }), 'docx', 'EXTRACTION_FAILED'],
     ['an entity in any part', word({ 'x.RELS': '<!ENTITY a "b">' }), 'docx', 'EXTRACTION_FAILED'],
     ['a control character in any part', word({ 'x.xml': '\x01' }), 'docx', 'EXTRACTION_FAILED'],
-    ['too many members', word(manyParts), 'docx', 'EXTRACTION_LIMIT'],
     ['too much to read', word(largeParts), 'docx', 'EXTRACTION_LIMIT'],
     [
       'one long string in every cell',

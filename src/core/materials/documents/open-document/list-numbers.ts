@@ -7,6 +7,8 @@ import { countIn } from './text-collector'
 type Level = {
   /** Empty for a level with numbers. */
   readonly bullet: string
+  /** In which the bullet is written. It stands in an element of its own, behind that of the level. */
+  font?: string | undefined
   readonly format: string
   readonly prefix: string
   readonly suffix: string
@@ -30,6 +32,8 @@ const FORMATS: Readonly<Record<string, string>> = Object.freeze({
 export class ListNumbers {
   private readonly styles = new Map<string, Levels>()
   private levels: Levels = new Map()
+  /** The one whose bullet is being described. */
+  private level: Level | undefined
   private hasPlusBullet = false
   /** The style of each open list, the innermost last. */
   private readonly open: string[] = []
@@ -53,9 +57,14 @@ export class ListNumbers {
       case 'text:list-level-style-number':
       case 'text:list-level-style-bullet':
       case 'text:outline-level-style':
-        if (close) break
-        this.levels.set(countIn(token, 'text:level', MAX_LEVELS), levelOf(token))
+        this.level = close ? undefined : levelOf(token)
+        if (!this.level) break
+        this.levels.set(countIn(token, 'text:level', MAX_LEVELS), this.level)
         this.hasPlusBullet ||= isPlusBullet(attrs.get('text:bullet-char'))
+        if (self) this.level = undefined
+        break
+      case 'style:text-properties':
+        if (this.level) this.level.font ??= attrs.get('style:font-name')
         break
       case 'text:list':
         if (close) this.open.pop()
@@ -97,7 +106,7 @@ export class ListNumbers {
     for (const below of [...counts.keys()]) if (below > level) counts.delete(below)
     counts.set(level, start ?? (counts.get(level) ?? startAt(level) - 1) + 1)
     const rules = levels?.get(level)
-    if (!rules?.format) return answerBullet(rules?.bullet ?? '', undefined, this.hasPlusBullet)
+    if (!rules?.format) return answerBullet(rules?.bullet ?? '', rules?.font, this.hasPlusBullet)
     const numbers: string[] = []
     for (let index = Math.max(level - rules.shown + 1, 1); index <= level; index++) {
       const { format = '' } = levels?.get(index) ?? {}

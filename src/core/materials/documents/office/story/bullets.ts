@@ -1,6 +1,6 @@
 /** The bullets that carry an answer. Without them "✓ Breakfast" and "✗ Parking" would both read as included. */
 import type { Steps } from '../../../../tasks/steps'
-import { drawnSign, symbolFont, typedSigns } from '../../symbol-font'
+import { typedSigns } from '../../symbol-font'
 import { attributeOf, TagScan, tagPattern } from './tag-scan'
 
 /** Some emojis end in a sign that says what they are. */
@@ -13,8 +13,7 @@ const BULLETS = tagPattern(['lvlText', 'buChar'])
 
 /** `besidePlus`: a dash stands for minus. */
 export function answerBullet(written: string, font: string | undefined, besidePlus = false): string {
-  const isPlace = symbolFont(font) === null && /^[\uf020-\uf0ff]$/.test(written)
-  const sign = isPlace ? drawnSign(written, '') : typedSigns(written, font).trim()
+  const sign = typedSigns(written, font).trim()
   return ANSWER.test(sign) || (besidePlus && DASH.test(sign)) ? sign : ''
 }
 

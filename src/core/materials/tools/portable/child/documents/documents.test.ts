@@ -70,7 +70,6 @@ test.each([
     String.raw`due {\header\pard Muster GmbH\par}{\headerf Muster GmbH}{\footer IBAN\cell DE02\cell\row}{\footerl 2}250`,
     '[header]\nMuster GmbH\ndue 250\n[footer]\nIBAN\tDE02',
   ],
-  ['the bullets of a list', String.raw`\u-3844 ?\tab Lift\par\u-3913 ?\tab Bar`, '✓\tLift\n•\tBar'],
   ['a text box once', String.raw`{\shp{\*\shpinst{\sp{\sn x}}{\shptxt box}}{\shprslt box}}`, 'box'],
 ])('RTF: %s', (_, body, text) => {
   expect(rtf(body)).toBe(text)
@@ -229,11 +228,22 @@ test('OpenDocument text has the numbers of its clauses and headings', async () =
 })
 
 test('OpenDocument text shows the bullets that carry an answer', async () => {
-  const lists = Array.from('✓\uf0fb☐+•\uf0b7–', (bullet, at) => [
+  const lists = Array.from('✓✗☐+•\uf0b7–', (bullet, at) => [
     `<text:list-style style:name="${at}"><text:list-level-style-bullet text:level="1" text:bullet-char="${bullet}"/></text:list-style>`,
     `<text:list text:style-name="${at}"><text:list-item><text:p>x</text:p></text:list-item></text:list>`,
   ])
   expect(await odtText(odtOf(lists.flat().join('')))).toBe('✓ x\n✗ x\n☐ x\n+ x\nx\nx\n– x')
+})
+
+test.each([
+  ['Wingdings 2', '\uf050', '✓ x'],
+  ['Wingdings', '\uf0a8', '☐ x'],
+  // A diamond.
+  ['Symbol', '\uf0a8', 'x'],
+])('OpenDocument text shows a bullet in its font: %s', async (font, bullet, text) => {
+  const list = `<text:list-style style:name="L"><text:list-level-style-bullet text:level="1" text:bullet-char="${bullet}"><style:text-properties style:font-name="${font}"/></text:list-level-style-bullet></text:list-style>
+    <text:list text:style-name="L"><text:list-item><text:p>x</text:p></text:list-item></text:list>`
+  expect(await odtText(odtOf(list))).toBe(text)
 })
 
 function odtOf(content: string, parts = {}): Buffer {

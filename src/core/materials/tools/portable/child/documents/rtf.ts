@@ -2,7 +2,7 @@
 import iconv from 'iconv-lite'
 import { inLook } from '../../../../documents/look'
 import { type PageFrame, withinFrame } from '../../../../documents/page-frame'
-import { drawnSign, symbolFont, symbolSign, typedSigns } from '../../../../documents/symbol-font'
+import { symbolFont, symbolSign, typedSigns } from '../../../../documents/symbol-font'
 import { MarkedText } from './marked-text'
 
 /** What a group inherits from the one around it, and loses again at its end. */
@@ -180,9 +180,8 @@ class RtfReader {
 
   text(): string {
     this.#marked.endParagraph(this.#paragraph(), 0)
-    // A bullet is written by its place in a font of symbols; those of lists stand in front of a tab.
-    const text = withinFrame(this.#marked.text(), this.#frame)
-    return text.replace(/\uf0b7|^[\uf020-\uf0ff](?=\t)/gm, (place) => drawnSign(place, ''))
+    // Word writes the bullet of a list as a letter of the Symbol font.
+    return withinFrame(this.#marked.text(), this.#frame).replaceAll('\uf0b7', '•')
   }
 
   #startPart(part: keyof PageFrame): void {
