@@ -4,9 +4,11 @@ import type { ScannedTag } from '../../../html/tag-scanner'
 
 const SHIFT_IN_STYLE = /(?:^|[;\s])baseline-shift\s*:\s*([^;]{0,80})/i
 /** Any unit will do, since a program keeps to one. A list, with a length for each letter, is not followed. */
-const LENGTH = /^\s*([-+]?[\d.]+)[a-z%]*\s*$/i
+const LENGTH = /^\s{0,9}([-+]?[\d.]{1,99})[a-z%]{0,9}\s{0,9}$/i
 /** Other words may be lifted, too: an amount behind its small currency, or " of 150" and ".00" beside a large figure. */
 const EXPONENT = /^[-+\u2010-\u2013\u2212]?\d[^\p{L}]{0,2}$/u
+/** What an exponent stands behind. Behind a blank, a currency or an arrow stands an amount. */
+const BASE = /[\p{L}\d)\]]\u200b?$/u
 
 /** In a `text`, their words are no part of the line. */
 const NOTES = new Set(['title', 'desc'])
@@ -20,6 +22,7 @@ export class RaisedWords {
   #below = 0
   /** Without words in front of them, the lifted ones are the line: so some programs centre a label. */
   #hasWords = false
+  #isBase = false
   /** Of each open `tspan`. */
   readonly #heights: Height[] = []
 
@@ -36,7 +39,8 @@ export class RaisedWords {
   write(text: string): string {
     this.#hasWords ||= text.trim() !== ''
     const height = this.#heights.at(-1)
-    const isRaised = height === 'raised' || (height === 'lifted' && EXPONENT.test(text))
+    const isRaised = height === 'raised' || (height === 'lifted' && this.#isBase && EXPONENT.test(text))
+    if (text !== '') this.#isBase = BASE.test(text.slice(-3))
     return isRaised ? raisedDigits(text) : text
   }
 
@@ -66,6 +70,6 @@ export class RaisedWords {
     if (dy !== undefined) this.#below += Number(LENGTH.exec(dy)?.[1])
     // Behind a lowered word, as in "H₂O", the next ones are lifted back to the line, or near it.
     const moved = this.#below - before
-    return moved < 0 && this.#below < moved / 2 ? 'lifted' : null
+    return moved < 0 && this.#below < moved / 3 ? 'lifted' : null
   }
 }

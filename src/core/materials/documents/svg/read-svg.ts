@@ -13,6 +13,7 @@ import { readChatImage } from '../../pictures/read-image'
 import { ChatReadRefusal, ExtractionError, failedWith } from '../../read-errors'
 import { withChatFile } from '../../tools/extraction-file'
 import type { ReaderTools } from '../../tools/reader-tools'
+import { outlinedWords } from './outlined-words'
 import { sanitizeSvg, withoutDeclarations } from './sanitize-svg'
 import { svgText } from './svg-text'
 
@@ -21,6 +22,7 @@ const SVG_START = /<(?:\w{1,64}:)?svg[\s>]/
 const CHARACTER_START = /[^\udc00-\udfff]/
 const NOTES = Object.freeze({
   ownText: 'SVG read as its own text (text, title and desc elements).',
+  outlined: 'SVG with its words drawn as outlines: the text below is what it notes beside them.',
   recognised: 'SVG with no text elements: the text below is OCR of the rendered picture.',
 })
 
@@ -29,7 +31,7 @@ export async function readSvg(
   deadline: number,
   tools: ReaderTools,
 ): Promise<MaterialReading> {
-  const { ownText, safeCopy } = await parseUntil(deadline, parseSvg(bytes))
+  const { ownText, origin, safeCopy } = await parseUntil(deadline, parseSvg(bytes))
   const picture = await renderedPicture(safeCopy, deadline, tools).catch((error: unknown) => {
     if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT') || isDiskFull(error)) throw error
     // The text is worth having alone, and a limitation line says that the picture is missing.
@@ -40,20 +42,25 @@ export async function readSvg(
   })
 
   const { tool, rendered, notRendered } = tools.svgWords
-  const limitations = [ownText ? NOTES.ownText : NOTES.recognised, picture ? rendered : notRendered]
+  const limitations = [origin, picture ? rendered : notRendered]
   const body = ownText || (picture ? bodyOf(picture) : '')
   const text = body.trim() ? withLimitations(body, limitations) : ''
   return picture ? { text, tool, limitations, image: picture.image } : { text, tool: 'svg-text', limitations }
 }
 
-function* parseSvg(bytes: Uint8Array): Steps<{ ownText: string; safeCopy: Buffer }> {
+/** `origin`: the note on where its text comes from. */
+type ParsedSvg = { readonly ownText: string; readonly origin: string; readonly safeCopy: Buffer }
+
+function* parseSvg(bytes: Uint8Array): Steps<ParsedSvg> {
   if (!isUtf8(bytes)) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
   const decoded = yield* lenientText(bytes)
   const xml = decoded.startsWith('\ufeff') ? decoded.slice(1) : decoded
   if (!(yield* find(xml, SVG_START))) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
-  const ownText = yield* svgText(yield* withoutDeclarations(xml))
+  const text = yield* svgText(yield* withoutDeclarations(xml))
+  const ownText = text || (yield* outlinedWords(xml))
+  const origin = text ? NOTES.ownText : ownText ? NOTES.outlined : NOTES.recognised
   const encoded = yield* mapPieces(yield* sanitizeSvg(xml), CHARACTER_START, (piece) => Buffer.from(piece))
-  return { ownText, safeCopy: Buffer.concat(encoded) }
+  return { ownText, origin, safeCopy: Buffer.concat(encoded) }
 }
 
 function renderedPicture(svg: Buffer, deadline: number, tools: ReaderTools): Promise<MaterialReading> {

@@ -165,6 +165,16 @@ describe('raised words', () => {
       'Fee 51500 20 30',
     ],
     [
+      'behind lowered ones, as far above the line as those are below it',
+      'SO<tspan dy="5">4</tspan><tspan dy="-10">2-</tspan><tspan dy="5"> 10 mg</tspan>',
+      'SO4²- 10 mg',
+    ],
+    [
+      'not an amount that stands a little higher than the words before it',
+      '€<tspan dy="-2">150</tspan><tspan dy="2"> from </tspan><tspan dy="-3">9</tspan><tspan dy="3">, ▲</tspan><tspan dy="-1">5</tspan>',
+      '€150 from 9, ▲5',
+    ],
+    [
       'not the small words beside a large figure',
       '75<tspan dy="-9"> of 150</tspan>, 19<tspan dy="-9">.99</tspan>, €<tspan dy="-2">1500</tspan>',
       '75 of 150, 19.99, €1500',
@@ -199,6 +209,17 @@ describe('reading an SVG', () => {
       limitations: [expect.stringContaining('OCR'), tools.svgWords.rendered],
     })
     expect(reading.image).toBeDefined()
+  })
+
+  it('gives the words that a plot draws as outlines from its notes on them', async () => {
+    const label = (words: string, at: number) =>
+      `<g id="text_${at}">\n <!-- ${words} -->\n <path d="M0 0h9v9z"/></g>`
+    const labels = [label('R&amp;D', 1), label('$\\mathdefault{10^{3}}$', 2)].join('')
+    const reading = await read(
+      `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><metadata><title>Drawn by a program</title></metadata><!-- x -->${labels}</svg>`,
+    )
+    expect(bodyOf(reading)).toBe('R&D\n$\\mathdefault{10^{3}}$')
+    expect(reading.limitations?.[0]).toContain('outlines')
   })
 
   it('shows the renderer only the safe copy, and keeps the text when rendering fails', async () => {

@@ -23,6 +23,7 @@ test('a large photo in a drawing is shown', async () => {
   expect([...pixels.subarray(0, 3)]).toEqual([255, 0, 0])
 })
 
-test('a path as long is refused, since to draw it takes minutes', async () => {
-  await expect(open(`<path d="M0 0${'h1'.repeat(LONG / 2)}"/>`)).rejects.toThrow('limit')
+test('a path as long is refused beside a photo too, since to draw it takes minutes', async () => {
+  const photo = '<image href="data:image/png;base64,AAAA"/>'
+  await expect(open(`${photo}<path d="M0 0${'h1'.repeat(LONG / 2)}"/>`)).rejects.toThrow('limit')
 })

@@ -9,6 +9,9 @@ import { IMAGE_LIMITS } from '../../../../pictures/image-limits'
 import type { PictureSize } from '../../../picture-tools'
 import { sharp } from './sharp'
 
+/** What the parser of drawings takes for one attribute or text. */
+const PARSER_LIMIT = 10_000_000
+
 type HeicPicture = PictureSize & { decode(): Promise<PictureSize & { readonly data: Uint8ClampedArray }> }
 
 type Picture = {
@@ -23,8 +26,7 @@ export async function openPicture(path: string): Promise<Picture> {
 
   // Only a copy that went through the sanitiser bears that ending.
   const isSafeSvg = extname(path) === '.svg'
-  // The parser takes 10 MB for one attribute. A photo in a drawing may need more, but a path of that length takes minutes.
-  const unlimited = isSafeSvg && bytes.includes('data:image/')
+  const unlimited = isSafeSvg && isLargeByPhotos(bytes)
   const { width, height, format, compression } = await sharp(bytes, {
     limitInputPixels: false,
     unlimited,
@@ -36,6 +38,12 @@ export async function openPicture(path: string): Promise<Picture> {
   const limitInputPixels = format === 'svg' ? false : IMAGE_LIMITS.maxPixels
   // Cameras and scanners write files that draw a warning and are sound.
   return { size, decode: async () => sharp(bytes, { limitInputPixels, unlimited, failOn: 'error' }) }
+}
+
+/** Only then is the parser's limit lifted: to draw a path or a text of that length takes minutes, and all memory. */
+function isLargeByPhotos(svg: Buffer): boolean {
+  if (svg.length <= PARSER_LIMIT) return false
+  return svg.toString('latin1').replace(/"data:image\/[^"]*"|'data:image\/[^']*'/g, '').length <= PARSER_LIMIT
 }
 
 function bmpSize(bmp: Buffer): PictureSize {
