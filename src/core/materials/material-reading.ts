@@ -34,6 +34,8 @@ export type DocumentReader = (bytes: Buffer, format: string, deadline: number) =
 export type ReaderOptions = {
   /** False where no picture of a page would be kept, as inside an archive. */
   readonly pictures?: boolean
+  /** Other members of the archive still need the time. */
+  readonly othersFollow?: boolean
 }
 
 type ReadText = Pick<MaterialReading, 'text' | 'further'>

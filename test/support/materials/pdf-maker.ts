@@ -25,6 +25,13 @@ export type MadePage = {
   readonly ink?: number
   /** What is filled into the page's one form field. */
   readonly field?: string
+  /**
+   * Further fields, each beside a line of `text`. Without a page that has a `field`, they belong to no form, as merging
+   * leaves them.
+   */
+  readonly fields?: readonly { readonly entries?: string; readonly shown: string }[]
+  /** A picture over the whole page, with strokes like those of letters, or even. */
+  readonly scan?: 'written' | 'even'
   /** In points; A4 when absent. */
   readonly size?: readonly [width: number, height: number]
 }
@@ -51,17 +58,27 @@ const FONTS = `<< /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
     /Widths [25 25 25] /Encoding << /Differences [97 /a /b /c] >> /CharProcs << /a ${DOTS} 0 R /b ${DOTS} 0 R /c ${DOTS} 0 R >> >> >>`
 const FORM = '/AcroForm << /Fields [] /DR << /Font 3 0 R >> >> '
 const FIRST_PAGE_OBJECT = 6
+const STROKES = `${'6db6db'.repeat(8)}\n`.repeat(2)
+const PAPER = `${'f'.repeat(48)}\n`.repeat(2)
+const PICTURES = Object.freeze({ written: pictureOf(STROKES + PAPER), even: pictureOf(PAPER + PAPER) })
 
 export function pdfOf(pages: readonly MadePage[]): Buffer {
   const numberOf = (at: number) => FIRST_PAGE_OBJECT + 2 * at
   const kids = pages.map((_, at) => `${numberOf(at)} 0 R`).join(' ')
+  const appearances: string[] = []
+  const addAppearance = (shown: string) => {
+    appearances.push(appearanceOf(shown))
+    return numberOf(pages.length) + appearances.length - 1
+  }
+  const pagesAndContents = pages.flatMap((page, at) => pageObjects(page, numberOf(at) + 1, addAppearance))
   const objects = [
     `<< /Type /Catalog /Pages 2 0 R ${pages.some(({ field }) => field) ? FORM : ''}>>`,
     `<< /Type /Pages /Count ${pages.length} /Kids [${kids}] >>`,
     FONTS,
     streamOf(`1 begincodespacerange <0000> <ffff> endcodespacerange ${SIGNS}`),
     streamOf('25 0 0 0 25 25 d1 0 0 25 25 re f'),
-    ...pages.flatMap((page, at) => pageObjects(page, numberOf(at) + 1)),
+    ...pagesAndContents,
+    ...appearances,
   ]
   let file = '%PDF-1.4\n'
   let table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`
@@ -83,12 +100,16 @@ function pageObjects(
     dotted,
     ink,
     field,
+    fields = [],
+    scan,
     size: [width, height] = [595, 842],
   }: MadePage,
   contents: number,
+  addAppearance: (shown: string) => number,
 ) {
   const lines = text?.split('\n').map((line) => `(${line}) Tj T*`)
   const stream = [
+    scan && `q ${width} 0 0 ${height} 0 0 cm ${PICTURES[scan]} Q`,
     ink && `0 0 ${width} ${height * ink} re f`,
     lines && `BT /F1 11 Tf 14 TL 50 ${height - 60} Td ${lines.join(' ')} ET`,
     moved && `BT /F1 11 Tf 50 ${height - 60} Td [${moved}] TJ ET`,
@@ -99,15 +120,31 @@ function pageObjects(
   ]
     .filter(Boolean)
     .join('\n')
-  const widget = `/Annots [<< /Subtype /Widget /FT /Tx /T (f${contents}) /V (${field}) /DA (/F1 20 Tf 0 g) /Rect [50 50 400 90] >>] `
+  const widgets = [
+    field && `/FT /Tx /T (f${contents}) /V (${field}) /DA (/F1 20 Tf 0 g) /Rect [50 50 400 90]`,
+    ...fields.map(({ entries = '', shown }, at) => {
+      const bottom = height - 64 - 14 * at
+      return `${entries} /Rect [200 ${bottom} 400 ${bottom + 14}] /AP << /N ${addAppearance(shown)} 0 R >>`
+    }),
+  ].filter(Boolean)
+  const annotations = widgets.map((entries) => `<< /Subtype /Widget ${entries} >>`).join(' ')
   return [
-    `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${width} ${height}] /Resources << /Font 3 0 R >> /Contents ${contents} 0 R ${field ? widget : ''}>>`,
+    `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${width} ${height}] /Resources << /Font 3 0 R >> /Contents ${contents} 0 R /Annots [${annotations}] >>`,
     streamOf(stream),
   ]
 }
 
-function streamOf(content: string): string {
-  return `<< /Length ${content.length} >>\nstream\n${content}\nendstream`
+function appearanceOf(shown: string): string {
+  const entries = '/Type /XObject /Subtype /Form /BBox [0 0 200 14] /Resources << /Font 3 0 R >>'
+  return streamOf(`BT /F1 11 Tf 2 4 Td (${shown}) Tj ET`, entries)
+}
+
+function streamOf(content: string, entries = ''): string {
+  return `<< ${entries} /Length ${content.length} >>\nstream\n${content}\nendstream`
+}
+
+function pictureOf(fourRows: string): string {
+  return `BI /W 192 /H 240 /BPC 1 /CS /G /F /AHx ID ${fourRows.repeat(60)}>\nEI`
 }
 
 function hex(characters = ''): string {

@@ -41,7 +41,12 @@ const FITTING_MS = 8_000
 const NOTHING_LEFT_OUT = 'Only listed, supported archive members were read.'
 
 /** Reads a member that is a document or a picture; `path` is its name inside the archive. */
-type MemberReader = (bytes: Buffer, path: string, deadline: number) => Promise<MaterialReading>
+type MemberReader = (
+  bytes: Buffer,
+  path: string,
+  deadline: number,
+  isLast: boolean,
+) => Promise<MaterialReading>
 
 /** What one member adds to the archive's reading. The text is in pieces, since a join of long ones holds the event loop. */
 type Share = {
@@ -80,10 +85,11 @@ export async function archiveText(
     }
     taken.members += 1
     taken.bytes += entry.size
-    const until = deadlineOfOne(deadline - FITTING_MS, entry === readable.at(-1))
+    const isLast = entry === readable.at(-1)
+    const until = deadlineOfOne(deadline - FITTING_MS, isLast)
     const share = await shareOf(archive, entry, async (data) => {
       const name = await nameByContent(entry.name, data)
-      if (!isTextMember(name)) return await readMember(data, name, until)
+      if (!isTextMember(name)) return await readMember(data, name, until, isLast)
       if (name !== entry.name && isHtmlMember(name)) return await exportedPage(data, name, until, tools)
       const notebook = isNotebook(name) ? await readNotebook(data, until, tools) : null
       return notebook ?? (await textReading(data, tools.guessEncoding))

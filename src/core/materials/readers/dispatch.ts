@@ -110,8 +110,8 @@ export async function extractChatBinary(
   if (kind === 'image') return await readPicture(bytes, format, deadline, tools, options)
   const readArchive = ownValue(ARCHIVE_READERS, format)
   if (readArchive !== undefined) {
-    const readMember = (member: Buffer, path: string, until: number) =>
-      extractChatBinary(member, path, until, extract, tools, { pictures: false })
+    const readMember = (member: Buffer, path: string, until: number, isLast: boolean) =>
+      extractChatBinary(member, path, until, extract, tools, { pictures: false, othersFollow: !isLast })
     return await readArchive(bytes, deadline, readMember, tools)
   }
   if (kind !== 'document') throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')

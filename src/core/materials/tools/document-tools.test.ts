@@ -1,4 +1,5 @@
 /** What both implementations promise. It runs against the one that this machine has. */
+import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { pdfOf } from '../../../../test/support/materials/pdf-maker'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/materials/sample-files'
@@ -34,6 +35,21 @@ test('what is filled into a form is read with its page', async () => {
     pdfOf([{ text: 'Rent', field: '250' }, { field: '900' }, { text: 'end' }]),
   )
   expect({ pages, filledIn }).toEqual({ pages: ['Rent\n250', '', 'end'], filledIn: { 2: '900' } })
+})
+
+test('scans are told from typed pages, and drawn once if they show more than their text layer', async () => {
+  const printed = (scan: 'written' | 'even', text: string) => ({ scan, text })
+  const pages = [
+    printed('written', 'by A'),
+    { text: 'typed' },
+    printed('written', 'by B'),
+    printed('even', 'by A'),
+  ]
+  await withChatFile(pdfOf(pages), 'pdf', async (path) => {
+    expect(await tools.scansAmong(path, [1, 2, 3, 4], farDeadline())).toEqual([1, 3, 4])
+    const [first, ...others] = await tools.drawScans(path, [1, 3, 4], farDeadline())
+    expect([existsSync(first ?? ''), ...others]).toEqual([true, null, null])
+  })
 })
 
 test.each([

@@ -2,7 +2,7 @@
 import { macosDocumentTools } from './macos/documents'
 import { macosPictureTools } from './macos/pictures'
 import { officePandocCommand } from './office-runtime'
-import { pdfrenderCommand } from './portable/ask-child'
+import { askChild, pdfrenderCommand } from './portable/ask-child'
 import { portableDocumentTools } from './portable/documents'
 import { childEncodingGuess } from './portable/encoding-guess'
 import { portablePictureTools } from './portable/pictures'
@@ -25,5 +25,7 @@ export function chatReaderTools(
     pdfrender: pdfrenderCommand(),
     runner,
     guessEncoding: childEncodingGuess(runner),
+    scansAmong: (path, pages, deadline) => askChild(runner, 'scansAmong', { path, pages }, deadline),
+    drawScans: (path, pages, deadline) => askChild(runner, 'drawScans', { path, pages }, deadline),
   }
 }

@@ -35,10 +35,21 @@ export interface DocumentTools {
   readonly documentTextWords: ToolWords
 }
 
+/** For scans that have a text layer, since another program printed a line on them. */
+export interface ScanTools {
+  /** Those of `pages` that pictures fill. */
+  scansAmong(path: string, pages: readonly number[], deadline: number): Promise<readonly number[]>
+  /**
+   * Draws each page into a PNG file beside the PDF, and gives the paths. Null for a page on which there is no writing but its
+   * text layer, or only what an earlier one has too, as slides and certificates do.
+   */
+  drawScans(path: string, pages: readonly number[], deadline: number): Promise<readonly (string | null)[]>
+}
+
 /** A program with the arguments that always come first. */
 export type Command = readonly [executable: string, ...args: string[]]
 
-export interface ReaderTools extends DocumentTools, PictureTools {
+export interface ReaderTools extends DocumentTools, PictureTools, ScanTools {
   /** Where pandoc lies if it was put there; null when no place is known. */
   readonly pandoc: string | null
   /** The renderer of PDF pages; null when it is not there. */

@@ -10,7 +10,7 @@ export const PDF_OCR_PAGES = 100
 /** A chunk is not begun with less time left than this, and a page not with less than half. */
 const OCR_RESERVE_MS = 8_000
 /** Kept back for the pictures of the pages. Rendering twenty and making them fit to be sent takes up to ten seconds. */
-const PICTURES_MS = 10_000
+export const PICTURES_MS = 10_000
 /** Less is the dust on an empty sheet. */
 const INK_OF_A_MARK = 0.0005
 const OCR_CHUNK = Object.freeze({ pages: 8, pixels: 12_000_000 })

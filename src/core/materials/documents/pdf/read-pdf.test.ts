@@ -23,13 +23,13 @@ const times = <Item>(length: number, item: Item) => Array.from({ length }, () =>
 function read(
   pages: readonly MadePage[],
   tools: Partial<ReaderTools> = {},
-  { ms = 60_000, pictures = true } = {},
+  { ms = 60_000, pictures = true, othersFollow = false } = {},
 ) {
   return readPdf(
     pdfOf(pages),
     Date.now() + ms,
     { ...real, recognizeText: async () => SEEN, ...tools },
-    { pictures },
+    { pictures, othersFollow },
   )
 }
 
@@ -111,8 +111,54 @@ test('what is filled into a scanned form is kept as it was typed, beside what is
   expect(body).toBe('[page 1; OCR]\nseen\n[filled in on page 1]\n250')
 })
 
-test('the picture of a form shows what was filled in', async () => {
-  const { pictures = [] } = await read(['250', '250', '900'].map((field) => ({ ...WRITTEN, field })))
+const PRINTED: MadePage = { text: 'Scanned by A', scan: 'written' }
+
+const recognising = (text: string): Partial<ReaderTools> => ({
+  recognizeText: async () => ({ ...SEEN, text }),
+})
+
+test('what was scanned stands below what was printed on the scan', async () => {
+  const { text, tool } = await read([PRINTED, WRITTEN], recognising('The rent\nis due'))
+  expect(text).toMatch(/^\[page 1]\nScanned by A\n\[page 1; OCR]\nThe rent\nis due\n\n\[page 2]\nwords\n\n/)
+  expect(tool).toBe(`${real.pdfWords.tool}+${real.ocrTool}`)
+})
+
+const unread = 'Pages 1: only the text layer was read; the picture that fills the page is unread.'
+
+test.each([
+  ['is not drawn', { drawScans: () => Promise.reject(new Error('broken')) }, 60_000],
+  ['is not recognised in time', { recognizeText: async () => unseen('timeout') }, 60_000],
+  ['comes too late', {}, 12_000],
+])('a scan that %s costs nothing of the text layer', async (_, tools, ms) => {
+  const reading = await read([PRINTED], tools, { ms })
+  expect(bodyOf(reading)).toBe('[page 1]\nScanned by A')
+  expect(reading).toMatchObject({ partial: true, limitations: expect.arrayContaining([unread]) })
+})
+
+test('inside an archive a printed scan takes no time from the members behind it', async () => {
+  const [first, last] = await Promise.all(
+    [true, false].map((othersFollow) =>
+      read([PRINTED], recognising('The rent is due'), { pictures: false, othersFollow }),
+    ),
+  )
+  expect(first?.limitations).toContain(unread)
+  expect(last?.text).toContain('The rent is due')
+})
+
+test.each([
+  ['a misread caption', 'Scamed by A\n~ 一', 'Pages 5, 6, 7, 8, 9, 10: '],
+  ['the same sign', 'Scanned by A\nHarbour Museum Eastport', 'Pages 9, 10: '],
+])('after four photos with no more than %s the others are passed over', async (_, seen, passedOver) => {
+  const { partial, limitations } = await read(times(10, PRINTED), recognising(seen))
+  expect(partial).toBe(false)
+  expect(limitations?.[1]).toContain(passedOver)
+})
+
+test.each<[string, (value: string) => MadePage]>([
+  ['that has its record', (field: string) => ({ ...WRITTEN, field })],
+  ['whose record was lost', (shown: string) => ({ ...WRITTEN, fields: [{ shown }] })],
+])('the picture of a form %s shows what was filled in', async (_, filled) => {
+  const { pictures = [] } = await read(['250', '250', '900'].map(filled))
   const [first, same, other] = pictures.map(({ png }) => Buffer.from(png).toString('base64'))
   expect([same === first, other === first, pictures.length]).toEqual([true, false, 3])
 })

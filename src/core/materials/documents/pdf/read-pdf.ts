@@ -5,8 +5,9 @@ import { type MaterialReading, type ReaderOptions, withLimitations } from '../..
 import { ExtractionError } from '../../read-errors'
 import { withChatFile } from '../../tools/extraction-file'
 import type { ReaderTools } from '../../tools/reader-tools'
-import { emptyOcrPass, type OcrPass, ocrPages, PDF_OCR_PAGES } from './ocr-pages'
+import { emptyOcrPass, type OcrPass, ocrPages, PDF_OCR_PAGES, PICTURES_MS } from './ocr-pages'
 import { keepPageImages, pictureNote, picturePages } from './page-pictures'
+import { type PrintedScans, readPrintedScans } from './printed-scans'
 
 type Gathered = {
   readonly count: number
@@ -17,6 +18,7 @@ type Gathered = {
   /** What was filled into the pages without a text layer. */
   readonly filledIn: Readonly<Record<number, string>>
   readonly ocr: OcrPass
+  readonly scans: PrintedScans
   /** The pages without a text layer that the recognition never saw. */
   readonly unread: readonly number[]
   /** In the order of the pages; null when none are to be kept. */
@@ -36,20 +38,18 @@ export async function readPdf(
   bytes: Buffer,
   deadline: number,
   tools: ReaderTools,
-  { pictures: keepPictures = true }: ReaderOptions = {},
+  options: ReaderOptions = {},
 ): Promise<MaterialReading> {
-  const pdf = await withChatFile(fromItsStart(bytes), 'pdf', (path) =>
-    gather(path, deadline, tools, keepPictures),
-  )
+  const pdf = await withChatFile(fromItsStart(bytes), 'pdf', (path) => gather(path, deadline, tools, options))
 
   const body = pdf.texts.map((text, at) => pageBlock(at + 1, text, pdf)).join('\n\n')
   const limitations = limitationsOf(pdf, tools)
   const cutForLength = pdf.texts.length < pdf.count
-  const lacksPages = pdf.unread.length > 0 || pdf.ocr.limitations.length > 0
+  const lacksPages = pdf.unread.length > 0 || pdf.scans.unread.length > 0 || pdf.ocr.limitations.length > 0
   const pictures = [...(pdf.pictures ?? [])].map(([page, png]) => ({ label: `page ${page}`, png }))
   return {
     text: pdf.hasText ? withLimitations(body, limitations) : '',
-    tool: pdf.ocr.texts.size > 0 ? `${tools.pdfWords.tool}+${tools.ocrTool}` : tools.pdfWords.tool,
+    tool: isRecognised(pdf) ? `${tools.pdfWords.tool}+${tools.ocrTool}` : tools.pdfWords.tool,
     limitations,
     partial: cutForLength || lacksPages,
     sameNextTime: cutForLength && !lacksPages,
@@ -68,7 +68,7 @@ async function gather(
   pdf: string,
   deadline: number,
   tools: ReaderTools,
-  keepPictures: boolean,
+  { pictures: keepPictures = true, othersFollow = false }: ReaderOptions,
 ): Promise<Gathered> {
   const {
     count,
@@ -90,7 +90,13 @@ async function gather(
   if (!hasText && !wanted.some((page) => ocr.inked.has(page))) throw new ExtractionError('ATTACHMENT_NO_TEXT')
 
   const missing = wanted.filter((page) => !ocr.pictures.has(page))
-  const kept = [...ocr.pictures, ...(renderer ? await keepPageImages(renderer, missing) : [])]
+  // Printed scans must not cost the other members of an archive what is read of them.
+  const keptBack = keepPictures ? PICTURES_MS : othersFollow ? Number.POSITIVE_INFINITY : 0
+  const [images, scans] = await Promise.all([
+    renderer ? keepPageImages(renderer, missing) : [],
+    readPrintedScans(pdf, texts, tools, deadline, keptBack),
+  ])
+  const kept = [...ocr.pictures, ...images]
   const unread = blank.filter((page) => !ocr.tried.has(page))
   return {
     count,
@@ -98,20 +104,29 @@ async function gather(
     texts,
     filledIn,
     ocr,
+    scans,
     unread,
     pictures: keepPictures ? new Map(kept.sort(([a], [b]) => a - b)) : null,
   }
 }
 
-function pageBlock(page: number, text: string, { ocr, filledIn }: Gathered): string {
-  const recognised = ocr.texts.get(page)
-  const filled = filledIn[page]
-  const heading = recognised === undefined ? `[page ${page}]` : `[page ${page}; OCR]`
-  const content = recognised ?? (text || '[NO EXTRACTABLE TEXT: page content unread]')
-  return [heading, content, ...(filled ? [`[filled in on page ${page}]`, filled] : [])].join('\n')
+function isRecognised({ ocr, scans }: Gathered): boolean {
+  return ocr.texts.size > 0 || scans.texts.size > 0
 }
 
-function limitationsOf({ count, texts, ocr, unread, pictures }: Gathered, tools: ReaderTools): string[] {
+function pageBlock(page: number, text: string, { ocr, scans, filledIn }: Gathered): string {
+  const recognised = ocr.texts.get(page) ?? scans.texts.get(page)
+  const filled = filledIn[page]
+  const layer = text || (recognised === undefined && '[NO EXTRACTABLE TEXT: page content unread]')
+  return [
+    ...(layer ? [`[page ${page}]`, layer] : []),
+    ...(recognised === undefined ? [] : [`[page ${page}; OCR]`, recognised]),
+    ...(filled ? [`[filled in on page ${page}]`, filled] : []),
+  ].join('\n')
+}
+
+function limitationsOf(pdf: Gathered, tools: ReaderTools): string[] {
+  const { count, texts, ocr, scans, unread, pictures } = pdf
   const canRender = tools.pdfrender !== null
   const lines = [tools.pdfWords.limitation]
   if (texts.length < count)
@@ -123,7 +138,15 @@ function limitationsOf({ count, texts, ocr, unread, pictures }: Gathered, tools:
       : 'page renderer unavailable'
     lines.push(`Pages ${unread.join(', ')}: no text layer and not OCR'd (${why}); their content is unread.`)
   }
-  if (ocr.texts.size > 0) lines.push(NOTES.scanned)
+  if (scans.unread.length > 0) {
+    const pages = scans.unread.join(', ')
+    lines.push(`Pages ${pages}: only the text layer was read; the picture that fills the page is unread.`)
+  }
+  if (scans.skipped.length > 0) {
+    const pages = scans.skipped.join(', ')
+    lines.push(`Pages ${pages}: not OCR'd, since the pictures on the pages before hold no further text.`)
+  }
+  if (isRecognised(pdf)) lines.push(NOTES.scanned)
   lines.push(pictures === null ? NOTES.inArchive : pictureNote(count, canRender, [...pictures.keys()]))
   return lines
 }

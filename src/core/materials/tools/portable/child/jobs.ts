@@ -6,6 +6,8 @@ import type { ChatReadRefusal, ExtractionCode } from '../../../read-errors'
 
 export const JOBS = Object.freeze({
   pdfText: async () => (await import('./pdf/text')).pdfText,
+  scansAmong: async () => (await import('./pdf/scans')).scansAmong,
+  drawScans: async () => (await import('./pdf/scans')).drawScans,
   documentText: async () => (await import('./documents/document-text')).documentText,
   readPackage: async () => (await import('./documents/package-text')).readPackage,
   readPage: async () => (await import('./texts/read-page')).readPage,

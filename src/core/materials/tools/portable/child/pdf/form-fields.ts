@@ -1,23 +1,51 @@
 /** What was put onto a page after it was made: the values of its form fields, and text typed over it. */
 import { EMPTY_FIELD, NOT_TICKED, TICKED } from '../../../filled-form'
 import type { Box, Placed } from '../../../page-layout/places'
+import { drawLoneField, FIELD_FLAG, loneFieldText } from './lone-fields'
 import { type Pdfium, readBox, readText } from './pdfium-memory'
 
 const FREE_TEXT = 3
 const WIDGET = 20
 const HIDDEN = 0x02 | 0x20
-const PASSWORD = 1 << 13
 
 /** The engine's numbers for the kinds of field that people fill in. */
 const FIELD = Object.freeze({ checkBox: 2, radioButton: 3, comboBox: 4, listBox: 5, text: 6 })
+/** What it says of a field that the form's record does not know, and of every field where there is no such record. */
+const LONE = -1
 
 export function placedOnPage(engine: Pdfium, page: number, form: number): readonly Placed[] {
+  return visibleOnPage(engine, page, (annotation) => {
+    const text = textOf(engine, annotation, form)
+    return text === null ? [] : [{ text, box: boxOf(engine, annotation) }]
+  })
+}
+
+/** The engine itself draws only those that the form knows. `scale`: pixels for a point. */
+export function drawLoneFields(
+  engine: Pdfium,
+  page: number,
+  form: number,
+  bitmap: number,
+  scale: number,
+): void {
+  visibleOnPage(engine, page, (annotation) => {
+    const isField = engine.FPDFAnnot_GetSubtype(annotation) === WIDGET
+    if (isField && engine.FPDFAnnot_GetFormFieldType(form, annotation) === LONE)
+      drawLoneField(engine, annotation, page, bitmap, scale)
+    return []
+  })
+}
+
+function visibleOnPage<Item>(
+  engine: Pdfium,
+  page: number,
+  use: (annotation: number) => readonly Item[],
+): readonly Item[] {
   return Array.from({ length: engine.FPDFPage_GetAnnotCount(page) }, (_, at) => {
     const annotation = engine.FPDFPage_GetAnnot(page, at)
     if (annotation === 0) return []
     try {
-      const text = engine.FPDFAnnot_GetFlags(annotation) & HIDDEN ? null : textOf(engine, annotation, form)
-      return text === null ? [] : [{ text, box: boxOf(engine, annotation) }]
+      return engine.FPDFAnnot_GetFlags(annotation) & HIDDEN ? [] : use(annotation)
     } finally {
       engine.FPDFPage_CloseAnnot(annotation)
     }
@@ -30,7 +58,7 @@ function textOf(engine: Pdfium, annotation: number, form: number): string | null
     case FREE_TEXT:
       return readText(engine, (...room) => engine.FPDFAnnot_GetStringValue(annotation, 'Contents', ...room))
     case WIDGET:
-      return form === 0 ? null : fieldText(engine, annotation, form)
+      return fieldText(engine, annotation, form)
     default:
       return null
   }
@@ -43,19 +71,32 @@ function fieldText(engine: Pdfium, field: number, form: number): string | null {
       return engine.FPDFAnnot_IsChecked(form, field) ? TICKED : NOT_TICKED
     case FIELD.comboBox:
     case FIELD.listBox:
-      return chosenLabels(engine, field, form) || fieldValue(engine, field, form)
-    case FIELD.text: {
-      const isSecret = (engine.FPDFAnnot_GetFormFieldFlags(form, field) & PASSWORD) !== 0
-      return isSecret ? null : fieldValue(engine, field, form)
-    }
+    case FIELD.text:
+      if (engine.FPDFAnnot_GetFormFieldFlags(form, field) & FIELD_FLAG.password) return null
+      return fieldValue(engine, field, form)
+    case LONE:
+      return loneFieldText(engine, field)
     default:
       return null
   }
 }
 
-function fieldValue(engine: Pdfium, field: number, form: number): string {
+function fieldValue(engine: Pdfium, field: number, form: number): string | null {
   const value = readText(engine, (...room) => engine.FPDFAnnot_GetFormFieldValue(form, field, ...room))
-  return value.trim() || EMPTY_FIELD
+  if (isNamesake(engine, field, form, value)) return loneFieldText(engine, field)
+  return chosenLabels(engine, field, form) || value.trim() || EMPTY_FIELD
+}
+
+/**
+ * Merged files may have two fields of one name, and the engine gives the value of the first for both. A second place of
+ * the same field has no name of its own.
+ */
+function isNamesake(engine: Pdfium, field: number, form: number, value: string): boolean {
+  return (
+    engine.FPDFAnnot_GetFormControlCount(form, field) > 1 &&
+    engine.FPDFAnnot_HasKey(field, 'T') &&
+    readText(engine, (...room) => engine.FPDFAnnot_GetStringValue(field, 'V', ...room)) !== value
+  )
 }
 
 /** What the form shows; the stored value may be a code. */

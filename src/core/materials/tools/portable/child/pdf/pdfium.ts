@@ -4,8 +4,9 @@ import { createRequire } from 'node:module'
 import { init } from '@embedpdf/pdfium'
 import { ChatReadRefusal } from '../../../../read-errors'
 import type { PageText } from '../../../filled-form'
-import { placedOnPage } from './form-fields'
+import { drawLoneFields, placedOnPage } from './form-fields'
 import { pageText } from './page-text'
+import { hideLetters, pictureShare } from './painted-parts'
 import { allocate, memoryOf, type Pdfium, withMemory } from './pdfium-memory'
 
 export type Size = { readonly width: number; readonly height: number }
@@ -68,7 +69,15 @@ export class PdfDocument {
     const placed = () => this.#withFields(page, (form) => placedOnPage(engine, page, form))
     try {
       const text = () => pageText(engine, page, placed())
-      return use({ text, render: (size) => this.#render(page, size) })
+      return use({
+        text,
+        pictureShare: () => pictureShare(engine, page),
+        render: (size) => this.#render(page, size),
+        renderWithoutText: (size) => {
+          hideLetters(engine, page)
+          return this.#render(page, size)
+        },
+      })
     } finally {
       engine.FPDF_ClosePage(page)
     }
@@ -82,7 +91,10 @@ export class PdfDocument {
     const placing = [0, 0, width, height, 0, RENDER_ANNOTATIONS | RENDER_RED_FIRST] as const
     engine.FPDF_RenderPageBitmap(bitmap, page, ...placing)
     // Without this a form that was filled in would look empty.
-    this.#withFields(page, (form) => form && engine.FPDF_FFLDraw(form, bitmap, page, ...placing))
+    this.#withFields(page, (form) => {
+      if (form !== 0) engine.FPDF_FFLDraw(form, bitmap, page, ...placing)
+      drawLoneFields(engine, page, form, bitmap, width / engine.FPDF_GetPageWidthF(page))
+    })
     const stride = engine.FPDFBitmap_GetStride(bitmap)
     const start = engine.FPDFBitmap_GetBuffer(bitmap)
     const data = Buffer.from(memoryOf(engine).subarray(start, start + stride * height))
@@ -102,4 +114,10 @@ export class PdfDocument {
   }
 }
 
-type PdfPage = { text(): PageText; render(size: Size): Pixels }
+type PdfPage = {
+  text(): PageText
+  /** The part of the page that its pictures take. */
+  pictureShare(): number
+  render(size: Size): Pixels
+  renderWithoutText(size: Size): Pixels
+}

@@ -27,6 +27,42 @@ test('letters that are only drawn are read when their numbers make words', async
   expect(pages).toEqual(['The rent is fixed', '', 'abac ab'])
 })
 
+async function textOf(pages: readonly MadePage[]) {
+  return await withChatFile(pdfOf(pages), 'pdf', (path) => pdfText({ path, maxChars: 1_000 }))
+}
+
+test('fields whose form was lost are read as they are shown, but no password and nothing hidden', async () => {
+  const fields = [
+    { shown: 'Mira Holt' },
+    { entries: '/FT /Tx /V (DE89)', shown: 'D  E  8  9' },
+    { entries: '/FT /Ch /Ff 131072 /V (no)', shown: 'Norway' },
+    { entries: '/FT /Ch /V (two)', shown: 'one two three' },
+    { entries: '/AS /Yes', shown: '' },
+    { entries: '/AS /Off', shown: '' },
+    { entries: '/FT /Tx /Ff 8192 /V (secret)', shown: 'secret' },
+    { entries: '/F 2 /FT /Tx /V (hidden)', shown: 'hidden' },
+    { entries: '/F 32', shown: 'hidden' },
+  ]
+  const text = 'Name\nAccount\nCountry\nChoice\nSmoker\nPets\nCode\nNote\nMark'
+  const { pages, filledIn } = await textOf([{ text, fields }, { fields }, { fields: fields.slice(6) }])
+  const lines = pages[0]?.split('\n').map((line) => line.replace(/ +/g, ' '))
+  expect(lines).toEqual([
+    ...['Name Mira Holt', 'Account DE89', 'Country Norway', 'Choice two', 'Smoker [x]', 'Pets [ ]'],
+    ...['Code', 'Note', 'Mark'],
+  ])
+  expect(pages.slice(1)).toEqual(['', ''])
+  expect(filledIn).toEqual({ 2: 'Mira Holt\nDE89\nNorway\ntwo\n[x]' })
+})
+
+test('two fields of one name, as merged forms have them, keep their own values', async () => {
+  const page = (value: string) => ({
+    text: 'Rent',
+    fields: [{ entries: `/FT /Tx /T (rent) /V (${value})`, shown: value }],
+  })
+  const { pages } = await textOf([page('250'), page('900'), page(''), { field: 'makes a form' }])
+  expect(pages.map((text) => text.replace(/ +/g, ' '))).toEqual(['Rent 250', 'Rent 900', 'Rent', ''])
+})
+
 type Drawn = NonNullable<MadePage['letters']>[number]
 
 async function linesOf(letters: readonly Drawn[], size?: MadePage['size']): Promise<readonly string[]> {
