@@ -124,7 +124,9 @@ function pageObjects(
     field && `/FT /Tx /T (f${contents}) /V (${field}) /DA (/F1 20 Tf 0 g) /Rect [50 50 400 90]`,
     ...fields.map(({ entries = '', shown }, at) => {
       const bottom = height - 64 - 14 * at
-      return `${entries} /Rect [200 ${bottom} 400 ${bottom + 14}] /AP << /N ${addAppearance(shown)} 0 R >>`
+      const appearance = `${addAppearance(shown)} 0 R`
+      const normal = entries.includes('/AS') ? `<< /Yes ${appearance} >>` : appearance
+      return `${entries} /Rect [200 ${bottom} 400 ${bottom + 14}] /AP << /N ${normal} >>`
     }),
   ].filter(Boolean)
   const annotations = widgets.map((entries) => `<< /Subtype /Widget ${entries} >>`).join(' ')

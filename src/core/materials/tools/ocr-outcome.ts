@@ -1,6 +1,6 @@
 /** What both engines of text recognition share: the look at the path, the clock, and the form of the outcome. */
 import { isAbsolute } from 'node:path'
-import type { OcrFailure, OcrOutcome, PictureTools } from './picture-tools'
+import type { OcrFailure, OcrOutcome, OcrQueue, PictureTools } from './picture-tools'
 
 const HOST_OCR_TIMEOUT_MS = 20_000
 
@@ -11,13 +11,13 @@ export type Recognition = { readonly durationMs: number } & (
 
 export function recognizerOf(
   engine: string,
-  recognize: (path: string, timeoutMs: number) => Promise<Recognition>,
+  recognize: (path: string, timeoutMs: number, queue: OcrQueue) => Promise<Recognition>,
 ): PictureTools['recognizeText'] {
-  return async (path, timeoutMs = HOST_OCR_TIMEOUT_MS) => {
+  return async (path, timeoutMs = HOST_OCR_TIMEOUT_MS, queue = 'usual') => {
     const isUsable = isAbsolute(path) && !/[\0\r\n]/.test(path)
     return outcomeOf(
       engine,
-      isUsable ? await recognize(path, timeoutMs) : { reason: 'file_missing', durationMs: 0 },
+      isUsable ? await recognize(path, timeoutMs, queue) : { reason: 'file_missing', durationMs: 0 },
     )
   }
 }

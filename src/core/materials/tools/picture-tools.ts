@@ -37,6 +37,9 @@ export type OcrOutcome = { readonly engine: string; readonly durationMs: number 
   | { readonly status: 'unavailable'; readonly reason: OcrFailure; readonly detail?: string }
 )
 
+/** Those in the second never keep the usual ones waiting. */
+export type OcrQueue = 'usual' | 'aside'
+
 /** What macOS can tell of a document that no reader of ours understands. */
 export interface SystemPreviews {
   /** The folder that Quick Look wrote into `outputFolder`; null when it wrote none. */
@@ -57,7 +60,7 @@ export interface PictureTools {
   /** Whether pictures of that extension can be decoded; false too when the answer cannot be had. */
   systemDecodes(extension: string, deadline: number): Promise<boolean>
   /** Never rejects. */
-  recognizeText(path: string, timeoutMs?: number): Promise<OcrOutcome>
+  recognizeText(path: string, timeoutMs?: number, queue?: OcrQueue): Promise<OcrOutcome>
   /** Null on a system that has none. */
   readonly previews: SystemPreviews | null
 

@@ -9,8 +9,12 @@ import type { ReaderTools } from '../../tools/reader-tools'
 
 /** The longest text layer of a page that is still looked at. */
 const PRINTED_CHARS = 150
-/** So many are drawn at a time. Where they say nothing new, the rest are photos with a caption, or certificates. */
+/** So many are drawn at a time. */
 const CHUNK_PAGES = 4
+/** Where so many in a row say nothing new, the rest are photos with a caption, or certificates. */
+const MOST_IN_VAIN = 4
+/** To find out that nothing is written on a page takes no more than this part of the time to recognise one. */
+const LOOK = 0.1
 /** A chunk is not begun with less time left. */
 const RESERVE_MS = 4_000
 const RECOGNISED_AT_ONCE = 2
@@ -42,20 +46,23 @@ export async function readPrintedScans(
   const texts = new Map<number, string>()
   const unread: number[] = []
   const known = new Set<string>()
+  let inVain = 0
   for (let at = 0; at < scans.length; at += CHUNK_PAGES) {
-    const chunk = scans.slice(at, at + CHUNK_PAGES)
-    const read = await textsOf(pdf, chunk, tools, deadline - keptBack)
-    let isInVain = true
-    for (const [of, page] of chunk.entries()) {
-      const text = read[of] ?? null
+    const pages = scans.slice(at, at + CHUNK_PAGES)
+    const read = await textsOf(pdf, pages, tools, deadline - keptBack)
+    for (const [page, text] of read) {
+      if (text === null) {
+        unread.push(page)
+        continue
+      }
       const layer = wordsOf(layers[page - 1] ?? '')
-      const words = [...wordsOf(text ?? '')].filter((word) => !layer.has(word))
-      if (text === null) unread.push(page)
-      else if (words.length >= NEW_WORDS) texts.set(page, text)
-      if (text === null || words.filter((word) => !known.has(word)).length >= NEW_WORDS) isInVain = false
-      for (const word of words) known.add(word)
+      const isTelling = [...wordsOf(text)].filter((word) => !layer.has(word)).length >= NEW_WORDS
+      if (isTelling) texts.set(page, text)
+      inVain = isTelling && !known.has(text) ? 0 : inVain + 1
+      known.add(text)
     }
-    if (isInVain) return { texts, unread, skipped: scans.slice(at + CHUNK_PAGES) }
+    inVain += LOOK * (pages.length - read.size)
+    if (inVain >= MOST_IN_VAIN) return { texts, unread, skipped: scans.slice(at + CHUNK_PAGES) }
   }
   return { texts, unread, skipped: [] }
 }
@@ -68,23 +75,23 @@ function wordsOf(text: string): ReadonlySet<string> {
   return new Set(text.match(WORDS))
 }
 
-/** Null for a page that is not recognised in time. */
+/** Null for a page that is not recognised in time. Those on which nothing is written are left out. */
 async function textsOf(
   pdf: string,
   pages: readonly number[],
   tools: Tools,
   deadline: number,
-): Promise<readonly (string | null)[]> {
+): Promise<ReadonlyMap<number, string | null>> {
   const hasTime = timeLeft(deadline) >= RESERVE_MS
   const pictures = hasTime ? await tools.drawScans(pdf, pages, deadline).catch(() => null) : null
-  if (pictures === null) return pages.map(() => null)
+  if (pictures === null) return new Map(pages.map((page) => [page, null]))
   const slots = new TaskSlots(RECOGNISED_AT_ONCE)
-  return await Promise.all(
-    pictures.map(async (png) => {
-      if (png === null) return ''
-      const outcome = await slots.run(() => tools.recognizeText(png, timeLeft(deadline)))
-      if (outcome.status === 'complete') return outcome.text
-      return outcome.reason === 'recognition_failed' ? '' : null
-    }),
-  )
+  const texts = pages.map(async (page, at) => {
+    const png = pictures[at]
+    if (!png) return []
+    const outcome = await slots.run(() => tools.recognizeText(png, timeLeft(deadline), 'aside'))
+    if (outcome.status === 'complete') return [[page, outcome.text] as const]
+    return [[page, outcome.reason === 'recognition_failed' ? '' : null] as const]
+  })
+  return new Map((await Promise.all(texts)).flat())
 }

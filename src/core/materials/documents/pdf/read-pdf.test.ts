@@ -112,6 +112,8 @@ test('what is filled into a scanned form is kept as it was typed, beside what is
 })
 
 const PRINTED: MadePage = { text: 'Scanned by A', scan: 'written' }
+/** No two look the same. */
+const TEN_PRINTED = times(10, PRINTED).map((page, at) => ({ ...page, ink: (at + 1) / 100 }))
 
 const recognising = (text: string): Partial<ReaderTools> => ({
   recognizeText: async () => ({ ...SEEN, text }),
@@ -149,14 +151,30 @@ test.each([
   ['a misread caption', 'Scamed by A\n~ 一', 'Pages 5, 6, 7, 8, 9, 10: '],
   ['the same sign', 'Scanned by A\nHarbour Museum Eastport', 'Pages 9, 10: '],
 ])('after four photos with no more than %s the others are passed over', async (_, seen, passedOver) => {
-  const { partial, limitations } = await read(times(10, PRINTED), recognising(seen))
+  const { partial, limitations } = await read(TEN_PRINTED, recognising(seen))
   expect(partial).toBe(false)
   expect(limitations?.[1]).toContain(passedOver)
 })
 
+test('scans of one form that differ only in short numbers are not passed over', async () => {
+  let week = 0
+  const recognizeText = async () => ({ ...SEEN, text: `Timesheet of Mira Holt, week ${++week}` })
+  const { limitations } = await read(TEN_PRINTED, { recognizeText })
+  expect(limitations?.join()).not.toContain("not OCR'd")
+})
+
+test('a scan behind photos on which nothing is written is recognised', async () => {
+  const photos = times<MadePage>(8, { ...PRINTED, scan: 'even' })
+  expect((await read([...photos, PRINTED], recognising('The rent is due'))).text).toContain('The rent is due')
+})
+
 test.each<[string, (value: string) => MadePage]>([
   ['that has its record', (field: string) => ({ ...WRITTEN, field })],
-  ['whose record was lost', (shown: string) => ({ ...WRITTEN, fields: [{ shown }] })],
+  [
+    'whose record was lost',
+    (shown: string) => ({ ...WRITTEN, fields: [{ entries: `/FT /Tx /T (a) /V (${shown})`, shown }] }),
+  ],
+  ['whose names were lost', (shown: string) => ({ ...WRITTEN, fields: [{ shown }] })],
 ])('the picture of a form %s shows what was filled in', async (_, filled) => {
   const { pictures = [] } = await read(['250', '250', '900'].map(filled))
   const [first, same, other] = pictures.map(({ png }) => Buffer.from(png).toString('base64'))

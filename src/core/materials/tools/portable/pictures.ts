@@ -23,7 +23,8 @@ const SVG_WORDS = Object.freeze({
  * A recognition takes a whole core and some hundred megabytes. With one at a time, though, the files of a batch would
  * wait for each other until their time is up.
  */
-const recognitions = new TaskSlots(Math.max(1, Math.min(3, Math.floor(availableParallelism() / 3))))
+const AT_ONCE = Math.max(1, Math.min(3, Math.floor(availableParallelism() / 3)))
+const recognitions = Object.freeze({ usual: new TaskSlots(AT_ONCE), aside: new TaskSlots(AT_ONCE) })
 
 export function portablePictureTools(runner: BoundedRunner): PictureTools {
   return {
@@ -43,9 +44,9 @@ export function portablePictureTools(runner: BoundedRunner): PictureTools {
     // The decoders come with the application, one for every kind of picture that it accepts.
     systemDecodes: async (extension) => CHAT_MATERIAL_IMAGE_EXTENSIONS.includes(extension.toLowerCase()),
 
-    recognizeText: recognizerOf(OCR_ENGINE, async (path, timeoutMs) => {
+    recognizeText: recognizerOf(OCR_ENGINE, async (path, timeoutMs, queue) => {
       const start = Date.now()
-      const recognition = await recognize(runner, path, start + timeoutMs)
+      const recognition = await recognize(runner, path, start + timeoutMs, recognitions[queue])
       return { ...recognition, durationMs: Date.now() - start }
     }),
 
@@ -69,6 +70,7 @@ async function recognize(
   runner: BoundedRunner,
   path: string,
   deadline: number,
+  slots: TaskSlots,
 ): Promise<
   { readonly lines: readonly string[] } | { readonly reason: OcrFailure; readonly detail?: string }
 > {
@@ -78,7 +80,9 @@ async function recognize(
     return { reason: 'file_missing' }
   }
   try {
-    return { lines: await inTurn(() => askChild(runner, 'recognizeText', { path }, deadline), deadline) }
+    return {
+      lines: await inTurn(slots, () => askChild(runner, 'recognizeText', { path }, deadline), deadline),
+    }
   } catch (error) {
     if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT')) return { reason: 'timeout' }
     if (failedWith(error, 'ATTACHMENT_EXTRACTOR_UNAVAILABLE'))
@@ -89,11 +93,11 @@ async function recognize(
 }
 
 /** Waits for the engine no longer than the deadline; a task whose turn comes after that starts no child. */
-function inTurn<Result>(task: () => Promise<Result>, deadline: number): Promise<Result> {
+function inTurn<Result>(slots: TaskSlots, task: () => Promise<Result>, deadline: number): Promise<Result> {
   return new Promise((resolve, reject) => {
     const giveUp = () => reject(new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT'))
     const waiting = setTimeout(giveUp, deadline - Date.now())
-    recognitions
+    slots
       .run(() => {
         clearTimeout(waiting)
         return task()

@@ -1,7 +1,7 @@
 /** What was put onto a page after it was made: the values of its form fields, and text typed over it. */
 import { EMPTY_FIELD, NOT_TICKED, TICKED } from '../../../filled-form'
 import type { Box, Placed } from '../../../page-layout/places'
-import { drawLoneField, FIELD_FLAG, loneFieldText } from './lone-fields'
+import { drawLoneField, FIELD_FLAG, loneFieldText, shownText } from './lone-fields'
 import { type Pdfium, readBox, readText } from './pdfium-memory'
 
 const FREE_TEXT = 3
@@ -10,12 +10,20 @@ const HIDDEN = 0x02 | 0x20
 
 /** The engine's numbers for the kinds of field that people fill in. */
 const FIELD = Object.freeze({ checkBox: 2, radioButton: 3, comboBox: 4, listBox: 5, text: 6 })
-/** What it says of a field that the form's record does not know, and of every field where there is no such record. */
+/** What it says of a field that has no name. */
 const LONE = -1
 
-export function placedOnPage(engine: Pdfium, page: number, form: number): readonly Placed[] {
+/** What the first place of each field shows, by the name of the field. */
+export type FirstShown = Map<string, string>
+
+export function placedOnPage(
+  engine: Pdfium,
+  page: number,
+  form: number,
+  firstShown: FirstShown,
+): readonly Placed[] {
   return visibleOnPage(engine, page, (annotation) => {
-    const text = textOf(engine, annotation, form)
+    const text = textOf(engine, annotation, form, firstShown)
     return text === null ? [] : [{ text, box: boxOf(engine, annotation) }]
   })
 }
@@ -53,18 +61,18 @@ function visibleOnPage<Item>(
 }
 
 /** Null for what holds no text of the user's. */
-function textOf(engine: Pdfium, annotation: number, form: number): string | null {
+function textOf(engine: Pdfium, annotation: number, form: number, firstShown: FirstShown): string | null {
   switch (engine.FPDFAnnot_GetSubtype(annotation)) {
     case FREE_TEXT:
       return readText(engine, (...room) => engine.FPDFAnnot_GetStringValue(annotation, 'Contents', ...room))
     case WIDGET:
-      return fieldText(engine, annotation, form)
+      return fieldText(engine, annotation, form, firstShown)
     default:
       return null
   }
 }
 
-function fieldText(engine: Pdfium, field: number, form: number): string | null {
+function fieldText(engine: Pdfium, field: number, form: number, firstShown: FirstShown): string | null {
   switch (engine.FPDFAnnot_GetFormFieldType(form, field)) {
     case FIELD.checkBox:
     case FIELD.radioButton:
@@ -73,7 +81,7 @@ function fieldText(engine: Pdfium, field: number, form: number): string | null {
     case FIELD.listBox:
     case FIELD.text:
       if (engine.FPDFAnnot_GetFormFieldFlags(form, field) & FIELD_FLAG.password) return null
-      return fieldValue(engine, field, form)
+      return fieldValue(engine, field, form, firstShown)
     case LONE:
       return loneFieldText(engine, field)
     default:
@@ -81,22 +89,32 @@ function fieldText(engine: Pdfium, field: number, form: number): string | null {
   }
 }
 
-function fieldValue(engine: Pdfium, field: number, form: number): string | null {
+function fieldValue(engine: Pdfium, field: number, form: number, firstShown: FirstShown): string | null {
   const value = readText(engine, (...room) => engine.FPDFAnnot_GetFormFieldValue(form, field, ...room))
-  if (isNamesake(engine, field, form, value)) return loneFieldText(engine, field)
+  if (engine.FPDFAnnot_HasKey(field, 'T')) {
+    if (isNamesake(engine, field, form, value)) return loneFieldText(engine, field)
+  } else {
+    // Name and value stand apart from the places of the field. Those of one field all show the same.
+    const name = readText(engine, (...room) => engine.FPDFAnnot_GetFormFieldName(form, field, ...room))
+    const shown = shownText(engine, field)
+    const first = firstShown.get(name) ?? shown
+    firstShown.set(name, first)
+    if (lettersOf(shown) !== lettersOf(first)) return shown || EMPTY_FIELD
+  }
   return chosenLabels(engine, field, form) || value.trim() || EMPTY_FIELD
 }
 
-/**
- * Merged files may have two fields of one name, and the engine gives the value of the first for both. A second place of
- * the same field has no name of its own.
- */
+/** Merged files may have two fields of one name, and the engine gives the value of the first for both. */
 function isNamesake(engine: Pdfium, field: number, form: number, value: string): boolean {
   return (
     engine.FPDFAnnot_GetFormControlCount(form, field) > 1 &&
-    engine.FPDFAnnot_HasKey(field, 'T') &&
     readText(engine, (...room) => engine.FPDFAnnot_GetStringValue(field, 'V', ...room)) !== value
   )
+}
+
+/** The places may break their lines differently. */
+function lettersOf(text: string): string {
+  return text.replace(/\s/g, '')
 }
 
 /** What the form shows; the stored value may be a code. */

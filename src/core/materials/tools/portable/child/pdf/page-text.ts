@@ -19,11 +19,17 @@ const LAST_HYPHEN = '\u0002'
 export function pageText(engine: Pdfium, page: number, placed: readonly Placed[]): PageText {
   const layer = new TextLayer(engine, page)
   try {
-    const quarters = engine.FPDFPage_GetRotation(page)
-    if (!isFilled(placed)) return { text: layer.isLegible ? tidy(ownText(layer)) : '' }
-    const characters = layer.isLegible ? asShown(asWritten(layer.visibleCharacters()), quarters) : []
+    const stretches = layer.isLegible ? turnedAlike(layer.visibleCharacters()) : []
+    if (!isFilled(placed)) return { text: tidy(ownText(stretches)) }
+    const shown = engine.FPDFPage_GetRotation(page)
+    const turn = commonestTurn(stretches) ?? 4 - shown
+    const isAside = (stretch: readonly Letter[]) => stretch[0]?.quarters !== turn
+    // The engine runs through a text that is shown upside down from its end.
+    const quarters = (turn + shown) % 4 === 2 ? shown : 4 - turn
+    const characters = asShown(asWritten(stretches.filter((stretch) => !isAside(stretch)).flat()), quarters)
     const { text, filledIn } = filledPage(characters, asShown(placed, quarters))
-    return { text: tidy(text), ...(filledIn && { filledIn: tidy(filledIn) }) }
+    const aside = ownText(stretches.filter(isAside))
+    return { text: tidy(aside ? `${text}\n${aside}` : text), ...(filledIn && { filledIn: tidy(filledIn) }) }
   } finally {
     layer.close()
   }
@@ -37,8 +43,16 @@ function asShown(placed: readonly Placed[], quarters: number): readonly Placed[]
   })
 }
 
-function ownText(layer: TextLayer): string {
-  return turnedAlike(layer.visibleCharacters())
+/** Most letters of a form stand as its lines run. Undefined for a page without letters. */
+function commonestTurn(stretches: readonly (readonly Letter[])[]): number | undefined {
+  const counts = new Map<number, number>()
+  for (const { text, quarters } of stretches.flat())
+    if (text.trim() !== '') counts.set(quarters, (counts.get(quarters) ?? 0) + 1)
+  return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0]
+}
+
+function ownText(stretches: readonly (readonly Letter[])[]): string {
+  return stretches
     .map((stretch) => textInOrder(asWritten(asShown(stretch, 4 - (stretch[0]?.quarters ?? 0)))))
     .join('\n')
 }

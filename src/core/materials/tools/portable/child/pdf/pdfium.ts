@@ -4,7 +4,7 @@ import { createRequire } from 'node:module'
 import { init } from '@embedpdf/pdfium'
 import { ChatReadRefusal } from '../../../../read-errors'
 import type { PageText } from '../../../filled-form'
-import { drawLoneFields, placedOnPage } from './form-fields'
+import { drawLoneFields, type FirstShown, placedOnPage } from './form-fields'
 import { pageText } from './page-text'
 import { hideLetters, pictureShare } from './painted-parts'
 import { allocate, memoryOf, type Pdfium, withMemory } from './pdfium-memory'
@@ -18,7 +18,6 @@ const ERROR_SECURITY_SCHEME = 5
 const BITMAP_THREE_BYTES = 2
 const RENDER_ANNOTATIONS = 0x01
 const RENDER_RED_FIRST = 0x10
-const NO_FORM = 0
 const WHITE = 0xffffffff
 
 export async function startPdfium(): Promise<Pdfium> {
@@ -35,6 +34,7 @@ export class PdfDocument {
   readonly #handle: number
   /** The engine's state of the document's form, made for the first page that is rendered. */
   #form: number | undefined
+  readonly #firstShown: FirstShown = new Map()
 
   constructor(engine: Pdfium, path: string) {
     const bytes = readFileSync(path)
@@ -66,7 +66,7 @@ export class PdfDocument {
     const engine = this.#engine
     const page = engine.FPDF_LoadPage(this.#handle, number - 1)
     if (page === 0) return null
-    const placed = () => this.#withFields(page, (form) => placedOnPage(engine, page, form))
+    const placed = () => this.#withFields(page, (form) => placedOnPage(engine, page, form, this.#firstShown))
     try {
       const text = () => pageText(engine, page, placed())
       return use({
@@ -92,7 +92,7 @@ export class PdfDocument {
     engine.FPDF_RenderPageBitmap(bitmap, page, ...placing)
     // Without this a form that was filled in would look empty.
     this.#withFields(page, (form) => {
-      if (form !== 0) engine.FPDF_FFLDraw(form, bitmap, page, ...placing)
+      engine.FPDF_FFLDraw(form, bitmap, page, ...placing)
       drawLoneFields(engine, page, form, bitmap, width / engine.FPDF_GetPageWidthF(page))
     })
     const stride = engine.FPDFBitmap_GetStride(bitmap)
@@ -102,10 +102,12 @@ export class PdfDocument {
     return { width, height, stride, data }
   }
 
-  /** Hands over the state of the document's form while the page's fields are loaded; 0 where there is no form. */
+  /**
+   * Hands over the state of the document's form while the page's fields are loaded. The engine finds them also where the
+   * document has lost the record of its form, as merging and splitting leave it.
+   */
   #withFields<Result>(page: number, use: (form: number) => Result): Result {
     const engine = this.#engine
-    if (engine.FPDF_GetFormType(this.#handle) === NO_FORM) return use(0)
     this.#form ??= engine.PDFiumExt_InitFormFillEnvironment(this.#handle, engine.PDFiumExt_OpenFormFillInfo())
     engine.FORM_OnAfterLoadPage(page, this.#form)
     const result = use(this.#form)

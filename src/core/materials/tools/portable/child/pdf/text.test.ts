@@ -63,6 +63,43 @@ test('two fields of one name, as merged forms have them, keep their own values',
   expect(pages.map((text) => text.replace(/ +/g, ' '))).toEqual(['Rent 250', 'Rent 900', 'Rent', ''])
 })
 
+test.each([
+  ['kept', [{ field: 'makes a form' }]],
+  ['lost', []],
+])('fields whose names stand apart from them keep their own values, with the form %s', async (_, further) => {
+  const page = (value: string, shown = value) => ({
+    text: 'Rent',
+    fields: [{ entries: `/Parent << /FT /Tx /T (rent) /V (${value}) >>`, shown }],
+  })
+  const { pages } = await textOf([page('250'), page('900'), ...further])
+  expect(pages.slice(0, 2).map((text) => text.replace(/ +/g, ' '))).toEqual(['Rent 250', 'Rent 900'])
+  const stale = await textOf([page('250', '100'), page('250', '100'), ...further])
+  expect(stale.pages[1]).toMatch(/250$/)
+})
+
+test.each([
+  ['a value longer than its box', { shown: `${'long '.repeat(30)}end` }, /long end$/],
+  ['a state that the box does not have', { entries: '/FT /Btn /T (a) /AS /No', shown: '' }, /\[ ]$/],
+  ['a tick', { entries: '/FT /Btn /T (a) /AS /Yes', shown: '' }, /\[x]$/],
+  [
+    'no choice but the one made',
+    { entries: '/Parent << /FT /Ch /T (a) /V (b) >>', shown: 'a b' },
+    /^Label +b$/,
+  ],
+  ['no password', { entries: '/Parent << /FT /Tx /Ff 8192 /T (a) /V (b) >>', shown: 'b' }, /^Label$/],
+  ['no nameless password', { entries: '/Parent << /FT /Tx /Ff 8192 /V (b) >>', shown: 'b' }, /^Label$/],
+  ['no caption', { entries: '/Parent << /FT /Btn /Ff 65536 /T (a) >>', shown: 'Send' }, /^Label$/],
+])('a field whose form was lost gives %s', async (_, field, read) => {
+  const { pages } = await textOf([{ text: 'Label\nOther', fields: [field, { shown: 'filled' }] }])
+  expect(pages[0]?.split('\n')[0]).toMatch(read)
+})
+
+test('what stands on its side is read apart from the lines of a filled form', async () => {
+  const side = { text: 'Form 17', at: [20, 700], onSide: true } as const
+  const { pages } = await textOf([{ text: 'Name\nTown', letters: [side], fields: [{ shown: 'Mira' }] }])
+  expect(pages[0]?.replace(/ +/g, ' ')).toBe('Name Mira\nTown\nForm 17')
+})
+
 type Drawn = NonNullable<MadePage['letters']>[number]
 
 async function linesOf(letters: readonly Drawn[], size?: MadePage['size']): Promise<readonly string[]> {
