@@ -5,11 +5,13 @@ import { scanTags } from './tag-scanner'
 
 const LIMITS = Object.freeze({ declarationBytes: 4096, sniffChars: 2048, sliceBytes: 65_536 })
 
+/** Old files are in these. No page may name them: the web's standard lacks them, and so does the platform's decoder. */
+const OF_DOS = ['cp850', 'cp852']
 /**
  * The platform's decoder gives control characters for the curly quotes and the euro sign of the first, and lacks
  * most syllables of the second.
  */
-const DECODED_BY_LIBRARY = new Set(['windows-1252', 'euc-kr'])
+const DECODED_BY_LIBRARY = new Set(['windows-1252', 'euc-kr', ...OF_DOS])
 
 const BYTE_ORDER_MARKS = [
   ['\xef\xbb\xbf', 'utf-8'],
@@ -30,6 +32,11 @@ export function supportedCharset(label: string | null | undefined): string | nul
   } catch {
     return null
   }
+}
+
+/** As `supportedCharset`, for files. */
+export function fileCharset(label: string | null): string | null {
+  return label !== null && OF_DOS.includes(label) ? label : supportedCharset(label)
 }
 
 /** The encoding that a byte order mark proves. */
@@ -60,7 +67,7 @@ function declaredCharset(head: Uint8Array): string | null {
   return charset?.startsWith('utf-16') ? null : charset
 }
 
-/** Malformed bytes become U+FFFD. `charset` is a name that `supportedCharset` gave. */
+/** Malformed bytes become U+FFFD. `charset` is a name that `supportedCharset` or `fileCharset` gave. */
 export function decodeText(bytes: Uint8Array, charset: string): string {
   return runSteps(decodeTextSteps(bytes, charset))
 }

@@ -10,6 +10,11 @@ const read = (bytes: Buffer) => attachedText(bytes, guessEncoding)
 const CHINESE = '品名,数量,单价\r\n扳手,3,25.00\r\n备注：“三天内交货”'
 const GERMAN = 'Name;Ort;Betrag\r\nMüller;Köln;250 €\r\nJäger;Düsseldorf;1200 €'
 const LONG_HEAD = 'id,name\r\n'.repeat(200_000)
+// The sample takes 60 bytes of each row at a time. The last of them is the first byte of 能, whose second is one of ASCII.
+const JAPANESE_ROW = `工具箱の説明は次の頁にあり、部品の数は全部でおよそ二百と7機能,${'x'.repeat(80)}\r\n`
+const JAPANESE_TABLE = `説明,番号,品名,備考,住所,金額\r\n${JAPANESE_ROW.repeat(400)}`
+const BANK = '日付,摘要,金額\r\n3/1,ﾃﾞﾝｷﾀﾞｲ,3200\r\n3/2,ﾔﾏﾀﾞ ﾊﾅｺ,900'
+const FOLDERS = 'C:.\r\n├───Büro\r\n│   └───alt\r\n└───Verträge\r\n'
 
 test.each([
   ['Chinese', CHINESE, 'gb18030', 'GB18030'],
@@ -36,6 +41,35 @@ test.each([
   ['Arabic', 'المنتج;السعر\r\nمفتاح ربط;250', 'windows-1256', 'Windows-1256'],
   ['Thai', 'สินค้า;ราคา\r\nประแจเลื่อน;250', 'windows-874', 'Windows-874'],
   ['Japanese from Unix', '品名、数量、単価\r\nモンキーレンチ、3、25.00', 'euc-jp', 'EUC-JP'],
+  ['Japanese in a long table', JAPANESE_TABLE, 'shift_jis', 'SHIFT_JIS'],
+  ['Chinese in a line that the sample cuts', '7价格表扳手'.repeat(4_000), 'gb18030', 'GB18030'],
+  ['Chinese in a line that the sample cuts elsewhere', '7价格表扳手钳'.repeat(4_000), 'gb18030', 'GB18030'],
+  [
+    'a few Chinese words again and again',
+    'id,sex\r\n1,男\r\n2,女\r\n3,女\r\n'.repeat(50),
+    'gb18030',
+    'GB18030',
+  ],
+  ['Japanese in half-width letters', BANK, 'shift_jis', 'SHIFT_JIS'],
+  ['Japanese in nothing but these', 'ﾀﾅｶ ﾀﾛｳ\r\nﾜﾀﾅﾍﾞ ｼﾞﾛｳ', 'shift_jis', 'SHIFT_JIS'],
+  ['Chinese whose bytes are such letters', '1,无,57', 'gb18030', 'GB18030'],
+  ['Chinese between Latin letters', 'V领T恤,59.00,2', 'gb18030', 'GB18030'],
+  ['German from DOS', 'Artikel;Preis\r\nTür weiß;199,00\r\nSchlüssel;5,50', 'cp850', 'CP850'],
+  ['one German word from DOS', 'Kündigung', 'cp850', 'CP850'],
+  ['Italian from DOS', 'Città;Quantità\r\nRoma;250', 'cp850', 'CP850'],
+  ['English prices from DOS', 'Tea,£2.50\r\nCake,£4.00', 'cp850', 'CP850'],
+  ['folders from a command prompt', FOLDERS, 'cp850', 'CP850'],
+  ['Polish from DOS', 'Nazwa;Ilość\r\nŻarówka;5\r\nGwóźdź;100', 'cp852', 'CP852'],
+  ['Russian from DOS', 'Товар;Цена\r\nГаечный ключ;250', 'cp866', 'IBM866'],
+  ['German in capitals', 'MÜLLER;KÖLN;TÜREN\r\nJÄGER;LÜBECK;SÄGEN', 'windows-1252', 'Windows-1252'],
+  [
+    'Swedish in capitals',
+    'VARA;PRIS;ANTAL;ANMÄRKNING\r\nSTÖVLAR;2550,48;336;FÖRE JUL',
+    'windows-1252',
+    'Windows-1252',
+  ],
+  ['quotes and dashes', '”Hej”, sa hon – och gick…', 'windows-1252', 'Windows-1252'],
+  ['signs beside figures', 'Gum 5¢\r\nDose 5µg\r\nPlate 3 × 4 cm', 'windows-1252', 'Windows-1252'],
 ])(
   '%s from a program that writes its own encoding is read, and the guess is named',
   async (_, text, charset, name) => {
@@ -68,6 +102,17 @@ test('a damaged character costs only itself, and what terminals and printers tak
     text: '错误 三次\n下一行\ufffd\n',
     notes: ['1 damaged character(s) stand as "\ufffd".'],
   })
+})
+
+test('a colour that ends with a control character, and letters that are printed twice, read as their words', async () => {
+  const log = '\x1b[32m✔ done\x1b[m\x0f\nN\bNA\bAM\bME\bE _\bf_\bi_\bl_\be ____\b\b##\n0%\b7%\n'
+  expect(await read(Buffer.from(log))).toEqual({ text: '✔ done\nNAME file ____##\n0%7%\n', notes: [] })
+})
+
+test('a long log is not cut within a colour', async () => {
+  const line = `${'O\bO\x1b[1m'.repeat(10)}\n`
+  const { text } = (await read(Buffer.from(line.repeat(9_000)))) ?? {}
+  expect(text?.replaceAll(`${'O'.repeat(10)}\n`, '')).toBe('')
 })
 
 test.each([

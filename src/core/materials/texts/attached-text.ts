@@ -11,10 +11,13 @@ import { type EncodingGuess, encodingOf, type TextEncoding } from './text-encodi
 const PIECE_BYTES = 256 * 1024
 /** Terminals and printers take these in a text: colours, page breaks, overstrikes and the end mark of old systems. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
-const TEXT_CONTROL = /[\x07\x08\x0b\x0c\x1a\x1b]/
+const TEXT_CONTROL = /[\x07\x08\x0b\x0c\x0f\x1a\x1b]/
 const ANY_TEXT_CONTROL = new RegExp(TEXT_CONTROL, 'g')
+/** Bold letters are printed twice in one place, and underlined ones over a "_". Progress goes back over other signs. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: terminals go back a place with one
+const OVERSTRUCK = /_\x08(?!\x08)|(.)\x08(?=\1)/gu
 // biome-ignore lint/suspicious/noControlCharactersInRegex: no text holds these
-const BINARY = /[\0-\x06\x0e-\x19\x1c-\x1f\x7f]/
+const BINARY = /[\0-\x06\x0e\x10-\x19\x1c-\x1f\x7f]/
 
 /** Hands over the text piece by piece. Resolves to the limitations of the reading, or to null for what is no text. */
 export async function decodeAttachedText(
@@ -46,9 +49,9 @@ function* decode(
 ): Steps<readonly string[] | null> {
   const decoder = decoderFor(charset)
   let damaged = 0
-  for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
+  for (let start = 0, end = 0; start < bytes.length; start = end) {
     if (start > 0) yield
-    const end = start + PIECE_BYTES
+    end = pieceEnd(bytes, start)
     const written = decoder.write(bytes.subarray(start, end))
     const piece = end < bytes.length ? written : written + (decoder.end() ?? '')
     if (BINARY.test(piece)) return null
@@ -61,8 +64,16 @@ function* decode(
   ]
 }
 
+/** A colour or an overstruck letter would not be known again in two parts, so a piece ends with a line. */
+function pieceEnd(bytes: Buffer, start: number): number {
+  const end = start + PIECE_BYTES
+  if (end >= bytes.length) return bytes.length
+  const length = bytes.subarray(start, end).lastIndexOf('\n') + 1
+  return length > PIECE_BYTES / 2 ? start + length : end
+}
+
 function withoutControls(text: string): string {
-  return stripVTControlCharacters(text).replace(ANY_TEXT_CONTROL, '')
+  return stripVTControlCharacters(text).replace(OVERSTRUCK, '').replace(ANY_TEXT_CONTROL, '')
 }
 
 function nameOf(charset: string): string {

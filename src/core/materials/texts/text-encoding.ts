@@ -1,10 +1,10 @@
 /** Finds the encoding of an attached text file, which seldom says what it is in. */
 import { isUtf8 } from 'node:buffer'
-import { decodeText, markedCharset, statedCharset, supportedCharset } from '../../html/charset'
+import { decodeText, fileCharset, markedCharset, statedCharset, supportedCharset } from '../../html/charset'
 import { runInSlices, type Steps } from '../../tasks/steps'
 
 export type TextEncoding = {
-  /** A name that `supportedCharset` gives. */
+  /** A name that `fileCharset` gives. */
   readonly charset: string
   /** Neither the file nor the form of its bytes proves it. */
   readonly guessed: boolean
@@ -36,7 +36,7 @@ export async function encodingOf(bytes: Buffer, guess: EncodingGuess): Promise<T
   const declared = declaredCharset(bytes)
   const stated = [declared, 'utf-8'].find((charset) => charset && isMostlySound(sample, charset))
   if (stated) return { charset: stated, guessed: false }
-  const charset = supportedCharset(await guess(sample))
+  const charset = fileCharset(await guess(sample))
   return charset === null ? null : { charset, guessed: true }
 }
 
@@ -89,7 +89,9 @@ function* wordsBeyondAscii(bytes: Buffer): Steps<Buffer> {
     while (end < start + room && bytes.subarray(end, end + CONTEXT_BYTES).some((byte) => byte > 0x7f)) {
       end += CONTEXT_BYTES
     }
-    words.push(bytes.subarray(start, end), Buffer.of(LINE_FEED))
+    // The last character may end with a byte of ASCII.
+    end += 1
+    words.push(Buffer.of(LINE_FEED), bytes.subarray(start, end))
     room -= end - start
     at = end
   }

@@ -1,20 +1,17 @@
 /** The child's job that tells a text's encoding by the words that it would make. */
 import { readFileSync } from 'node:fs'
 import { detectAll } from 'jschardet'
-import { decodeText, supportedCharset } from '../../../../../html/charset'
+import { decodeText, fileCharset } from '../../../../../html/charset'
 
+const EASTERN = ['gb18030', 'big5', 'shift_jis', 'euc-kr', 'euc-jp']
 /** What the programs of Chinese, Western and other Windows systems export, and those of older Macs and Unix systems. */
 const CANDIDATES = [
-  'gb18030',
+  ...EASTERN,
   'windows-1252',
-  'big5',
-  'shift_jis',
-  'euc-kr',
   'windows-1250',
   'windows-1251',
   'windows-1254',
   'mac-roman',
-  'euc-jp',
   'koi8-r',
   'windows-1253',
   'windows-1255',
@@ -22,32 +19,53 @@ const CANDIDATES = [
   'tis-620',
   'iso-8859-2',
 ]
+/** What a command prompt writes, and a spreadsheet program as "CSV (MS-DOS)". */
+const OF_DOS = ['cp850', 'cp852', 'cp866']
 /** Taken unless another is clearly likelier: a few letters prove little, and most files are in one of these. */
 const COMMON = ['gb18030', 'windows-1252']
 const CLEARLY = 0.8
-/** Both hold the letters of Central Europe, most in the same places. Unless one of the others tells, it is the newer. */
-const CENTRAL_EUROPEAN = Object.freeze({ older: 'iso-8859-2', newer: 'windows-1250', alike: 0.995 })
+/** The first, which more files are in, is taken in place of the second if it is at least this share as likely. */
+const PREFERRED = [
+  ['windows-1250', 'iso-8859-2', 0.995],
+  ['cp850', 'cp852', CLEARLY],
+  ['cp850', 'big5', CLEARLY],
+] as const
 
-const LARGE = '[\\u00c0-\\u00de\\u0152\\u0160\\u0178\\u017d]'
+/** A table with fewer words than these is no East Asian text to the detector, however often they stand there. */
+const FEW = 6
+
 const LATIN = '\\p{Script=Latin}'
 const OTHER = '[\\p{Script=Cyrillic}\\p{Script=Greek}\\p{Script=Hebrew}\\p{Script=Arabic}\\p{Script=Thai}]'
+const EAST_ASIAN = '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}]'
 const IN_WORD = '[\\p{L}\\p{M}]'
+const LARGE = '[^\\0-\\x7f\\P{Lu}]'
+/** German lists in capitals keep this one small. */
+const SMALL = '[^\\0-\\x7f\\P{Ll}ß]'
+/** Apostrophes, dashes and dots may stand between letters. */
+const SIGN = '[^\\0-\\x7f\\p{L}\\p{M}\\u00a0\\u00ad·’–—…]'
 /** Any one encoding of single bytes makes characters of every text; these are what the wrong one makes. */
 const ODD = new RegExp(
   [
     // Two alphabets in one word, or a letter of another one alone.
     `${LATIN}(?=${OTHER})|${OTHER}(?=${LATIN})|(?<!${IN_WORD})${OTHER}(?!${IN_WORD})`,
     // A capital inside a word.
-    `\\p{Ll}(?=${LARGE})|\\p{L}(?=${LARGE}\\p{Ll})`,
-    // A pound or yen sign, which the encodings of Central Europe make a letter.
-    '[ŁĄĽ](?= ?\\d)',
+    `\\p{Ll}(?=${LARGE})|\\p{L}(?=${LARGE}\\p{Ll})|${SMALL}(?=\\p{Lu})`,
+    // A sign inside a word, or behind one where it only stands before.
+    `[${LATIN}\\p{Script=Cyrillic}](?=${SIGN}\\p{L}|[‚„ˆ˜ƒ•¡¿¢£¤¥]|[–—…][;,.])`,
+    // A pound or yen sign, which other encodings make a letter.
+    '[ŁĄĽœśťú](?= ?\\d)',
+    // The lines of a frame, which other encodings make letters.
+    '([ÄÍƒÕДНдмΔΝฤอ])(?=\\1\\1)',
     // Signs in a row, which are halves of Chinese characters.
     '[\\u00a1-\\u00bf](?=[\\u00a1-\\u00bf])',
   ].join('|'),
   'gu',
 )
+const WITHIN_LATIN = new RegExp(`${LATIN}(?=${EAST_ASIAN}+${LATIN})`, 'gu')
 const IMPOSSIBLE = /[\x80-\x9f\ufffd\ue000-\uf8ff]/g
 const BEYOND_ASCII = /[^\0-\x7f]/gu
+
+type Reading = { readonly charset: string; readonly confidence: number; readonly text: string }
 
 export function guessEncoding({ path }: { readonly path: string }): string | null {
   return likeliestEncoding(readFileSync(path))
@@ -55,29 +73,84 @@ export function guessEncoding({ path }: { readonly path: string }): string | nul
 
 /** Null when the text makes sense in no encoding. */
 export function likeliestEncoding(sample: Uint8Array): string | null {
-  const sensible = detectAll(sample, { detectEncodings: CANDIDATES, minimumThreshold: 0 }).flatMap(
-    ({ encoding, confidence }) => {
-      const charset = supportedCharset(encoding === 'MacRoman' ? 'macintosh' : encoding)
-      const text = charset && decodeText(sample, charset)
-      return charset && text && makesSense(text) ? [{ charset, confidence, text }] : []
-    },
-  )
-  const [likeliest] = sensible
-  if (likeliest === undefined) return null
-  const { older, newer, alike } = CENTRAL_EUROPEAN
-  const isAlike = (each: typeof likeliest) =>
-    each.charset === newer && each.confidence >= alike * likeliest.confidence
-  const best = (likeliest.charset === older && sensible.find(isAlike)) || likeliest
+  const words = fewWords(sample)
+  const eastern = words && likeliest(words)
+  // A Western word in capitals may pass for Chinese too, but some of its letters stay Latin.
+  const isEastern =
+    words && eastern && EASTERN.includes(eastern) && !/[a-z]/i.test(decodeText(words, eastern))
+  return isEastern ? eastern : likeliest(sample)
+}
+
+/** Each word once, if a few stand there again and again; else null. What parts them is never half of a character. */
+function fewWords(sample: Uint8Array): Buffer | null {
+  const words = Buffer.from(sample)
+    .toString('latin1')
+    .split(/[\0-/:-?]+/)
+  const beyondAscii = words.filter((word) => /[\x80-\xff]/.test(word))
+  const known = new Set(beyondAscii)
+  const isRepeated = known.size < FEW && beyondAscii.length > 2 * known.size
+  return isRepeated ? Buffer.from([...known].join('\n'), 'latin1') : null
+}
+
+function likeliest(sample: Uint8Array): string | null {
+  const sensible = sensibleReadings(sample)
+  const isChinese = sensible.some(({ charset }) => charset === 'gb18030')
+  const japanese = decodeText(sample, 'shift_jis')
+  if (!isChinese && makesSense(japanese) && hasKatakana(japanese)) return 'shift_jis'
+
+  let [best] = sensible
+  if (best === undefined) return null
+  for (const [usual, rare, share] of PREFERRED) {
+    const other = sensible.find(({ charset }) => charset === usual)
+    if (best.charset === rare && other && other.confidence >= share * best.confidence) best = other
+  }
+  const { charset, confidence, text } = best
+  // Signs within words have spoken against the common ones already.
+  const enough = charset === 'cp850' ? confidence : CLEARLY * confidence
   const common = sensible.find(
-    ({ charset, confidence, text }) =>
-      COMMON.includes(charset) && (confidence >= CLEARLY * best.confidence || text === best.text),
+    (each) => COMMON.includes(each.charset) && (each.confidence >= enough || each.text === text),
   )
   return (common ?? best).charset
 }
 
+/** The likeliest first. */
+function sensibleReadings(sample: Uint8Array): readonly Reading[] {
+  const western = decodeText(sample, 'windows-1252')
+  // Where the encodings of DOS have letters, newer ones have quotes and other signs, which then stand within words.
+  const mayBeOfDos = count(western, ODD) + count(western, IMPOSSIBLE) > 0
+  const detectEncodings = mayBeOfDos ? [...CANDIDATES, ...OF_DOS] : CANDIDATES
+  const sensible = detectAll(sample, { detectEncodings, minimumThreshold: 0 }).flatMap(
+    ({ encoding, confidence }) => {
+      const charset = fileCharset(encoding === 'MacRoman' ? 'macintosh' : encoding)
+      const text = charset && decodeText(sample, charset)
+      return charset && text && makesSense(text) ? [{ charset, confidence, text }] : []
+    },
+  )
+  // Western lists in capitals would have Chinese characters between Latin letters. A product may be called "V领T恤", too:
+  // then only Mac Roman makes sense beside, as of nearly everything.
+  const unmixed = sensible.filter(({ text }) => isRare(text, WITHIN_LATIN))
+  return unmixed.some(({ charset }) => charset !== 'macintosh') ? unmixed : sensible
+}
+
 function makesSense(text: string): boolean {
-  const count = (pattern: RegExp) => text.match(pattern)?.length ?? 0
-  const characters = count(BEYOND_ASCII)
   // The sample may end within a character.
-  return count(IMPOSSIBLE) * 50 <= characters && count(ODD) * 3 < characters
+  return count(text, IMPOSSIBLE) * 50 <= count(text, BEYOND_ASCII) && isRare(text, ODD)
+}
+
+/**
+ * Japanese banks write half-width letters, which the detector does not know. A voicing mark stands only behind some of
+ * them. The letters up to ｿ are signs in the encodings whose letters the others are.
+ */
+function hasKatakana(text: string): boolean {
+  const marks = count(text, /[ﾞﾟ]/g)
+  const marked = count(text, /[ｳｶ-ﾄﾊ-ﾎ]ﾞ|[ﾊ-ﾎ]ﾟ/g)
+  return marks > 0 && marks === marked && count(text, /[ｦ-ｿ]/g) * 6 >= count(text, /[ｦ-ﾝ]/g)
+}
+
+function isRare(text: string, pattern: RegExp): boolean {
+  return count(text, pattern) * 3 < count(text, BEYOND_ASCII)
+}
+
+function count(text: string, pattern: RegExp): number {
+  return text.match(pattern)?.length ?? 0
 }
