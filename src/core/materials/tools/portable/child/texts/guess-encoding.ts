@@ -44,23 +44,33 @@ const SMALL = '[^\\0-\\x7f\\P{Ll}ß]'
 /** Apostrophes, dashes and dots may stand between letters. */
 const SIGN = '[^\\0-\\x7f\\p{L}\\p{M}\\u00a0\\u00ad·’–—…]'
 /** Any one encoding of single bytes makes characters of every text; these are what the wrong one makes. */
-const ODD = new RegExp(
+const ODD_PATTERNS = [
+  // Two alphabets in one word, or a letter of another one alone.
+  `${LATIN}(?=${OTHER})|${OTHER}(?=${LATIN})|(?<!${IN_WORD})${OTHER}(?!${IN_WORD})`,
+  // A capital inside a word.
+  `\\p{Ll}(?=${LARGE})|\\p{L}(?=${LARGE}\\p{Ll})`,
+  // A pound or yen sign, which the encodings of Central Europe make a letter.
+  '[ŁĄĽ](?= ?\\d)',
+  // Signs in a row, which are halves of Chinese characters.
+  '[\\u00a1-\\u00bf](?=[\\u00a1-\\u00bf])',
+]
+const ODD = new RegExp(ODD_PATTERNS.join('|'), 'gu')
+/** Only where a text looks like one of DOS: people do write "it´s", "N°A5", "10µF" and "W/m²K". */
+const ODD_BESIDE_DOS = new RegExp(
   [
-    // Two alphabets in one word, or a letter of another one alone.
-    `${LATIN}(?=${OTHER})|${OTHER}(?=${LATIN})|(?<!${IN_WORD})${OTHER}(?!${IN_WORD})`,
-    // A capital inside a word.
-    `\\p{Ll}(?=${LARGE})|\\p{L}(?=${LARGE}\\p{Ll})|${SMALL}(?=\\p{Lu})`,
+    ...ODD_PATTERNS,
+    `${SMALL}(?=\\p{Lu})`,
     // A sign inside a word, or behind one where it only stands before.
-    `[${LATIN}\\p{Script=Cyrillic}](?=${SIGN}\\p{L}|[‚„ˆ˜ƒ•¡¿¢£¤¥]|[–—…][;,.])`,
-    // A pound or yen sign, which other encodings make a letter.
-    '[ŁĄĽœśťú](?= ?\\d)',
+    `[${LATIN}\\p{Script=Cyrillic}](?=${SIGN}\\p{L}|[‚„ˆ˜ƒ•¡¿¢£¤¥])`,
+    '[œśťú](?= ?\\d)',
     // The lines of a frame, which other encodings make letters.
     '([ÄÍƒÕДНдмΔΝฤอ])(?=\\1\\1)',
-    // Signs in a row, which are halves of Chinese characters.
-    '[\\u00a1-\\u00bf](?=[\\u00a1-\\u00bf])',
   ].join('|'),
   'gu',
 )
+/** What Windows makes of the letters and frames of DOS. */
+const LIKE_DOS =
+  /[\x80-\x9f\ufffd]|(?<=\p{L})[€‚ƒ„†‡ˆ‰‹“”˜™›¡¢£¤¥§©«¾](?=\p{L})|(?<=\p{L})[‚„ˆ¡¢¤](?![\p{L}\d])|œ(?=\d)|(?<![a-z])([ÄÍ])(?=\1\1)|[\xa0-\xaf](?=[^\0-\x7f])/giu
 const WITHIN_LATIN = new RegExp(`${LATIN}(?=${EAST_ASIAN}+${LATIN})`, 'gu')
 const IMPOSSIBLE = /[\x80-\x9f\ufffd\ue000-\uf8ff]/g
 const BEYOND_ASCII = /[^\0-\x7f]/gu
@@ -73,12 +83,13 @@ export function guessEncoding({ path }: { readonly path: string }): string | nul
 
 /** Null when the text makes sense in no encoding. */
 export function likeliestEncoding(sample: Uint8Array): string | null {
-  const words = fewWords(sample)
+  const whole = likeliest(sample)
+  const words = whole && EASTERN.includes(whole) ? null : fewWords(sample)
   const eastern = words && likeliest(words)
   // A Western word in capitals may pass for Chinese too, but some of its letters stay Latin.
   const isEastern =
     words && eastern && EASTERN.includes(eastern) && !/[a-z]/i.test(decodeText(words, eastern))
-  return isEastern ? eastern : likeliest(sample)
+  return isEastern ? eastern : whole
 }
 
 /** Each word once, if a few stand there again and again; else null. What parts them is never half of a character. */
@@ -86,17 +97,27 @@ function fewWords(sample: Uint8Array): Buffer | null {
   const words = Buffer.from(sample)
     .toString('latin1')
     .split(/[\0-/:-?]+/)
-  const beyondAscii = words.filter((word) => /[\x80-\xff]/.test(word))
+  // "°C" and "µF" in a list of measurements would be one Chinese character, too.
+  const beyondAscii = words.filter((word) => /[\x80-\xff]/.test(word) && !/^\d*[°ºµ][A-Z]{1,2}$/i.test(word))
   const known = new Set(beyondAscii)
   const isRepeated = known.size < FEW && beyondAscii.length > 2 * known.size
   return isRepeated ? Buffer.from([...known].join('\n'), 'latin1') : null
 }
 
 function likeliest(sample: Uint8Array): string | null {
-  const sensible = sensibleReadings(sample)
+  const western = decodeText(sample, 'windows-1252')
+  if (count(western, LIKE_DOS) * 5 >= count(western, BEYOND_ASCII)) {
+    const ofDos = likeliestOf(sample, [...CANDIDATES, ...OF_DOS], ODD_BESIDE_DOS)
+    if (ofDos !== null && /^(cp|ibm)/.test(ofDos)) return ofDos
+  }
+  return likeliestOf(sample, CANDIDATES, ODD)
+}
+
+function likeliestOf(sample: Uint8Array, detectEncodings: string[], odd: RegExp): string | null {
+  const sensible = sensibleReadings(sample, detectEncodings, odd)
   const isChinese = sensible.some(({ charset }) => charset === 'gb18030')
   const japanese = decodeText(sample, 'shift_jis')
-  if (!isChinese && makesSense(japanese) && hasKatakana(japanese)) return 'shift_jis'
+  if (!isChinese && makesSense(japanese, odd) && hasKatakana(japanese)) return 'shift_jis'
 
   let [best] = sensible
   if (best === undefined) return null
@@ -114,16 +135,12 @@ function likeliest(sample: Uint8Array): string | null {
 }
 
 /** The likeliest first. */
-function sensibleReadings(sample: Uint8Array): readonly Reading[] {
-  const western = decodeText(sample, 'windows-1252')
-  // Where the encodings of DOS have letters, newer ones have quotes and other signs, which then stand within words.
-  const mayBeOfDos = count(western, ODD) + count(western, IMPOSSIBLE) > 0
-  const detectEncodings = mayBeOfDos ? [...CANDIDATES, ...OF_DOS] : CANDIDATES
+function sensibleReadings(sample: Uint8Array, detectEncodings: string[], odd: RegExp): readonly Reading[] {
   const sensible = detectAll(sample, { detectEncodings, minimumThreshold: 0 }).flatMap(
     ({ encoding, confidence }) => {
       const charset = fileCharset(encoding === 'MacRoman' ? 'macintosh' : encoding)
       const text = charset && decodeText(sample, charset)
-      return charset && text && makesSense(text) ? [{ charset, confidence, text }] : []
+      return charset && text && makesSense(text, odd) ? [{ charset, confidence, text }] : []
     },
   )
   // Western lists in capitals would have Chinese characters between Latin letters. A product may be called "V领T恤", too:
@@ -132,9 +149,9 @@ function sensibleReadings(sample: Uint8Array): readonly Reading[] {
   return unmixed.some(({ charset }) => charset !== 'macintosh') ? unmixed : sensible
 }
 
-function makesSense(text: string): boolean {
+function makesSense(text: string, odd: RegExp): boolean {
   // The sample may end within a character.
-  return count(text, IMPOSSIBLE) * 50 <= count(text, BEYOND_ASCII) && isRare(text, ODD)
+  return count(text, IMPOSSIBLE) * 50 <= count(text, BEYOND_ASCII) && isRare(text, odd)
 }
 
 /**
