@@ -27,7 +27,7 @@ export type PrintedScans = {
   readonly texts: ReadonlyMap<number, string>
   /** Those that could not be drawn, or not recognised in time. */
   readonly unread: readonly number[]
-  /** Those that were passed over, since the ones before them said nothing new. */
+  /** Those that were passed over, since they show no writing, or the ones before them said nothing new. */
   readonly skipped: readonly number[]
 }
 
@@ -45,6 +45,7 @@ export async function readPrintedScans(
   const scans = short.length === 0 ? [] : await tools.scansAmong(pdf, short, deadline).catch(() => [])
   const texts = new Map<number, string>()
   const unread: number[] = []
+  const skipped: number[] = []
   const known = new Set<string>()
   let inVain = 0
   for (let at = 0; at < scans.length; at += CHUNK_PAGES) {
@@ -61,10 +62,12 @@ export async function readPrintedScans(
       inVain = isTelling && !known.has(text) ? 0 : inVain + 1
       known.add(text)
     }
+    skipped.push(...pages.filter((page) => !read.has(page)))
     inVain += LOOK * (pages.length - read.size)
-    if (inVain >= MOST_IN_VAIN) return { texts, unread, skipped: scans.slice(at + CHUNK_PAGES) }
+    if (inVain >= MOST_IN_VAIN)
+      return { texts, unread, skipped: [...skipped, ...scans.slice(at + CHUNK_PAGES)] }
   }
-  return { texts, unread, skipped: [] }
+  return { texts, unread, skipped }
 }
 
 function isShort(text: string): boolean {

@@ -144,7 +144,9 @@ function limitationsOf(pdf: Gathered, tools: ReaderTools): string[] {
   }
   if (scans.skipped.length > 0) {
     const pages = scans.skipped.join(', ')
-    lines.push(`Pages ${pages}: not OCR'd, since the pictures on the pages before hold no further text.`)
+    lines.push(
+      `Pages ${pages}: the picture that fills the page was not OCR'd, since it or those before it seem to hold no further text.`,
+    )
   }
   if (isRecognised(pdf)) lines.push(NOTES.scanned)
   lines.push(pictures === null ? NOTES.inArchive : pictureNote(count, canRender, [...pictures.keys()]))

@@ -13,8 +13,11 @@ const FIELD = Object.freeze({ checkBox: 2, radioButton: 3, comboBox: 4, listBox:
 /** What it says of a field that has no name. */
 const LONE = -1
 
-/** What the first place of each field shows, by the name of the field. */
-export type FirstShown = Map<string, string>
+/** With a large font, to read what one place of a field shows takes 20 ms. */
+const MOST_PLACES = 500
+
+/** `texts`: what the first place of each field shows, by the name of the field. `places`: how many were looked at. */
+export type FirstShown = { readonly texts: Map<string, string>; places: number }
 
 export function placedOnPage(
   engine: Pdfium,
@@ -26,6 +29,13 @@ export function placedOnPage(
     const text = textOf(engine, annotation, form, firstShown)
     return text === null ? [] : [{ text, box: boxOf(engine, annotation) }]
   })
+}
+
+/** To load the fields of a page with many notes takes long, even where there are none. */
+export function hasFields(engine: Pdfium, page: number): boolean {
+  return visibleOnPage(engine, page, (annotation) => [engine.FPDFAnnot_GetSubtype(annotation)]).includes(
+    WIDGET,
+  )
 }
 
 /** The engine itself draws only those that the form knows. `scale`: pixels for a point. */
@@ -93,12 +103,12 @@ function fieldValue(engine: Pdfium, field: number, form: number, firstShown: Fir
   const value = readText(engine, (...room) => engine.FPDFAnnot_GetFormFieldValue(form, field, ...room))
   if (engine.FPDFAnnot_HasKey(field, 'T')) {
     if (isNamesake(engine, field, form, value)) return loneFieldText(engine, field)
-  } else {
+  } else if (firstShown.places++ < MOST_PLACES) {
     // Name and value stand apart from the places of the field. Those of one field all show the same.
     const name = readText(engine, (...room) => engine.FPDFAnnot_GetFormFieldName(form, field, ...room))
     const shown = shownText(engine, field)
-    const first = firstShown.get(name) ?? shown
-    firstShown.set(name, first)
+    const first = firstShown.texts.get(name) ?? shown
+    firstShown.texts.set(name, first)
     if (lettersOf(shown) !== lettersOf(first)) return shown || EMPTY_FIELD
   }
   return chosenLabels(engine, field, form) || value.trim() || EMPTY_FIELD

@@ -1,4 +1,5 @@
 /** The text layer of a page, as far as it is what a person sees there. */
+import { sumOf } from '../../../../../../shared/basics/sum-of'
 import { filledPage, isFilled, type PageText } from '../../../filled-form'
 import { textInOrder } from '../../../page-layout/aligned-text'
 import { type Placed, turned } from '../../../page-layout/places'
@@ -22,7 +23,7 @@ export function pageText(engine: Pdfium, page: number, placed: readonly Placed[]
     const stretches = layer.isLegible ? turnedAlike(layer.visibleCharacters()) : []
     if (!isFilled(placed)) return { text: tidy(ownText(stretches)) }
     const shown = engine.FPDFPage_GetRotation(page)
-    const turn = commonestTurn(stretches) ?? 4 - shown
+    const turn = commonestTurn(stretches.filter(runsAlong(placed))) ?? (4 - shown) % 4
     const isAside = (stretch: readonly Letter[]) => stretch[0]?.quarters !== turn
     // The engine runs through a text that is shown upside down from its end.
     const quarters = (turn + shown) % 4 === 2 ? shown : 4 - turn
@@ -41,6 +42,13 @@ function asShown(placed: readonly Placed[], quarters: number): readonly Placed[]
     if (text !== LAST_HYPHEN) return { text, box }
     return ['-', '\n'].map((part) => ({ text: part, box }))
   })
+}
+
+/** Fields are longer than high. So a note up the side of a short form does not count, though it may have more letters. */
+function runsAlong(fields: readonly Placed[]): (stretch: readonly Letter[]) => boolean {
+  const width = sumOf(fields, ({ box: [left, , right] }) => right - left)
+  const height = sumOf(fields, ({ box: [, bottom, , top] }) => top - bottom)
+  return ([letter]) => (letter && letter.quarters % 2 === 1 ? height > width / 2 : width > height / 2)
 }
 
 /** Most letters of a form stand as its lines run. Undefined for a page without letters. */

@@ -4,7 +4,7 @@ import { createRequire } from 'node:module'
 import { init } from '@embedpdf/pdfium'
 import { ChatReadRefusal } from '../../../../read-errors'
 import type { PageText } from '../../../filled-form'
-import { drawLoneFields, type FirstShown, placedOnPage } from './form-fields'
+import { drawLoneFields, type FirstShown, hasFields, placedOnPage } from './form-fields'
 import { pageText } from './page-text'
 import { hideLetters, pictureShare } from './painted-parts'
 import { allocate, memoryOf, type Pdfium, withMemory } from './pdfium-memory'
@@ -34,7 +34,7 @@ export class PdfDocument {
   readonly #handle: number
   /** The engine's state of the document's form, made for the first page that is rendered. */
   #form: number | undefined
-  readonly #firstShown: FirstShown = new Map()
+  readonly #firstShown: FirstShown = { texts: new Map(), places: 0 }
 
   constructor(engine: Pdfium, path: string) {
     const bytes = readFileSync(path)
@@ -92,6 +92,7 @@ export class PdfDocument {
     engine.FPDF_RenderPageBitmap(bitmap, page, ...placing)
     // Without this a form that was filled in would look empty.
     this.#withFields(page, (form) => {
+      if (form === 0) return
       engine.FPDF_FFLDraw(form, bitmap, page, ...placing)
       drawLoneFields(engine, page, form, bitmap, width / engine.FPDF_GetPageWidthF(page))
     })
@@ -108,6 +109,7 @@ export class PdfDocument {
    */
   #withFields<Result>(page: number, use: (form: number) => Result): Result {
     const engine = this.#engine
+    if (!hasFields(engine, page)) return use(0)
     this.#form ??= engine.PDFiumExt_InitFormFillEnvironment(this.#handle, engine.PDFiumExt_OpenFormFillInfo())
     engine.FORM_OnAfterLoadPage(page, this.#form)
     const result = use(this.#form)

@@ -95,9 +95,9 @@ test.each([
 })
 
 test('what stands on its side is read apart from the lines of a filled form', async () => {
-  const side = { text: 'Form 17', at: [20, 700], onSide: true } as const
+  const side = { text: 'Form 17, to be sent by post', at: [20, 500], onSide: true } as const
   const { pages } = await textOf([{ text: 'Name\nTown', letters: [side], fields: [{ shown: 'Mira' }] }])
-  expect(pages[0]?.replace(/ +/g, ' ')).toBe('Name Mira\nTown\nForm 17')
+  expect(pages[0]?.replace(/ +/g, ' ')).toBe('Name Mira\nTown\nForm 17, to be sent by post')
 })
 
 type Drawn = NonNullable<MadePage['letters']>[number]
