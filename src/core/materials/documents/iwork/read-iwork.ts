@@ -19,7 +19,7 @@ import { Attempts } from '../legacy/attempts'
 import { quickLookPdf, quickLookSections } from '../legacy/quick-look'
 import { PDF_PICTURE_PAGES } from '../pdf/page-pictures'
 import { readPdf } from '../pdf/read-pdf'
-import { underSheetName } from '../sheet-names'
+import { underSheetName } from '../sheets/sheet-names'
 import { iworkArchive, storedPreview } from './iwork-archive'
 
 const APP: Readonly<Record<string, string>> = Object.freeze({

@@ -6,7 +6,7 @@ import { wholePageTextSteps } from '../../../html/whole-page-text'
 import { parseUntil } from '../../containers/parse-until'
 import { assertBefore } from '../../deadline'
 import type { SystemPreviews } from '../../tools/picture-tools'
-import { joinedSheets } from '../sheet-names'
+import { joinedSheets } from '../sheets/sheet-names'
 
 const PREVIEW_PAGE = 'Preview.html'
 const ATTACHMENT = /^Attachment\d{1,4}\.(?:html|pdf)$/

@@ -1,5 +1,5 @@
 /** Formulas name cells by their distance, as in "=RC[-1]*R1C2". They are shown as everywhere else: "B3*$B$1". */
-import { type CellPlace, columnName } from '../cell-reference'
+import { type CellPlace, columnName } from '../sheets/cell-reference'
 
 /** The most that Excel takes. What is longer was made to hold the event loop, and stays as written. */
 const MAX_FORMULA = 8_192

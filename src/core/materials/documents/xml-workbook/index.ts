@@ -3,7 +3,7 @@ import { parseUntil } from '../../containers/parse-until'
 import { type MaterialReading, withLimitations } from '../../material-reading'
 import { ExtractionError } from '../../read-errors'
 import { attachedText } from '../../texts/attached-text'
-import { sheetsText } from '../sheets-text'
+import { sheetsText } from '../sheets/sheets-text'
 import { storedSheets } from './stored-sheets'
 
 const NOTE =

@@ -1,8 +1,8 @@
 /** Where the cells of a sheet stand. Many programs leave that out: a cell then follows the one before it, as a row does. */
 import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, elements } from '../../../containers/xml-elements'
-import { cellReference, placeOf } from '../../cell-reference'
-import { HiddenColumns } from '../../hidden-columns'
+import { cellReference, placeOf } from '../../sheets/cell-reference'
+import { HiddenColumns } from '../../sheets/hidden-columns'
 
 const RANGE = /^([A-Z]{1,3}\d{1,7}):([A-Z]{1,3}\d{1,7})$/
 

@@ -6,7 +6,7 @@ import { ElementScan, firstInner, textRuns, withoutElements } from '../../../con
 import { decodeXml } from '../../../containers/xml-text'
 import { ExtractionError } from '../../../read-errors'
 import { inLook, type Look } from '../../look'
-import { MAX_CELL_CHARS } from '../../sheets-text'
+import { MAX_CELL_CHARS } from '../../sheets/sheets-text'
 import { ANY_LOOK, fontLook } from './font-look'
 
 /** Nearly all strings are written like this, which spares them a scan. */

@@ -6,7 +6,7 @@ import { charsetParameter, decodeText, supportedCharset } from '../../../../../h
 import { wholePageText } from '../../../../../html/whole-page-text'
 import { isMail } from '../../../../documents/magic'
 import { type SavedPage, savedPages } from '../../../../documents/mail/saved-pages'
-import { joinedSheets } from '../../../../documents/sheet-names'
+import { joinedSheets } from '../../../../documents/sheets/sheet-names'
 import { htmlPictureRefs } from '../../../../readers/html-picture-refs'
 import { attachedText } from '../../../../texts/attached-text'
 import { likeliestEncoding } from './guess-encoding'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { runSteps } from '../../tasks/steps'
+import { runSteps } from '../../../tasks/steps'
 import { sheetsText } from './sheets-text'
 
 const cell = (ref: string, value?: string, formula?: string) => ({ ref, value, formula })

@@ -2,7 +2,7 @@
  * How far merged cells reach, where that says something. Reports merge cells in each row only to make them wide, over
  * columns in which nothing else begins. There it would take the room of other rows.
  */
-import type { Steps } from '../../tasks/steps'
+import type { Steps } from '../../../tasks/steps'
 import { type CellPlace, placeOf } from './cell-reference'
 
 type PerhapsMerged = { readonly ref: string; readonly mergedTo?: string }

@@ -2,10 +2,10 @@
  * How a spreadsheet is written out, whatever its format. Nothing is ever calculated. A small one gets a line for each
  * cell, with its formula. A large one gets a line for each row, so that more of it fits into what a seat is shown.
  */
-import { sumOf } from '../../../shared/basics/sum-of'
-import type { Steps } from '../../tasks/steps'
-import { BoundedLines } from '../containers/bounded-lines'
-import { EXTRACTION_LIMITS } from '../read-limits'
+import { sumOf } from '../../../../shared/basics/sum-of'
+import type { Steps } from '../../../tasks/steps'
+import { BoundedLines } from '../../containers/bounded-lines'
+import { EXTRACTION_LIMITS } from '../../read-limits'
 import { type CellPlace, cellReference, placeOf } from './cell-reference'
 import { withoutMereWidth } from './merged-reach'
 import { listedNames, sheetsNote } from './sheet-names'
