@@ -64,7 +64,8 @@ export class ListNumbers {
         if (self) this.level = undefined
         break
       case 'style:text-properties':
-        if (this.level) this.level.font ??= attrs.get('style:font-name')
+        if (this.level)
+          this.level.font ??= attrs.get('style:font-name') ?? attrs.get('fo:font-family')?.replaceAll("'", '')
         break
       case 'text:list':
         if (close) this.open.pop()

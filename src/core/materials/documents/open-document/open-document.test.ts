@@ -144,6 +144,16 @@ describe('an OpenDocument spreadsheet', () => {
 })
 
 describe('an OpenDocument presentation', () => {
+  it('shows the bullets that carry an answer, and no others', async () => {
+    const bullets = Object.entries({ '\uf0fc': 'Wingdings', '✗': 'Arial', '•': 'Arial' })
+    const slide = bullets.map(([bullet, font]) => [
+      `<text:list-style style:name="${font}${bullet}"><text:list-level-style-bullet text:level="1" text:bullet-char="${bullet}"><style:text-properties fo:font-family="${font}"/></text:list-level-style-bullet></text:list-style>`,
+      `<text:list text:style-name="${font}${bullet}"><text:list-item>${text('a')}</text:list-item></text:list>`,
+    ])
+    const content = `${slide.map(([style]) => style).join('')}<draw:page>${slide.map(([, list]) => list).join('')}</draw:page>`
+    expect(bodyOf(await read(odfPackage('presentation', content), 'odp'))).toBe('[slide 1]\n✓ a\n✗ a\na')
+  })
+
   it('gives a block for every slide, with its notes', async () => {
     const notes = `<presentation:notes>${text('say')}</presentation:notes>`
     const content = `${text('outside')}<draw:page/><draw:page>${text(' a ')}${notes}<text:h>b</text:h></draw:page>`

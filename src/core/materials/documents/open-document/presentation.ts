@@ -3,6 +3,7 @@ import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
 import { parseUntil } from '../../containers/parse-until'
 import { xmlTokens } from '../../containers/xml-tokens'
+import { ListNumbers } from './list-numbers'
 import { isParagraph, TextCollector } from './text-collector'
 
 /** A slide without text has its block too, so `hasText` tells whether any of them says something. */
@@ -16,6 +17,8 @@ export function presentation(content: string, deadline: number): Promise<Present
 function* readSlides(content: string): Steps<Presentation> {
   const lines = new BoundedLines('\n\n')
   const collector = new TextCollector()
+  const numbers = new ListNumbers()
+  let number = ''
   let slides = 0
   let hasText = false
   let slide: OpenSlide | undefined
@@ -23,6 +26,7 @@ function* readSlides(content: string): Steps<Presentation> {
   const hiddenStyles = new Set<string>()
   for (const token of xmlTokens(content)) {
     collector.meet(token)
+    numbers.meet(token)
     const ends = token.close || token.self
     if (token.name === 'style:style') style = token.attrs.get('style:name') ?? ''
     else if (token.name === 'style:drawing-page-properties') {
@@ -38,9 +42,10 @@ function* readSlides(content: string): Steps<Presentation> {
     } else if (slide && token.name === 'presentation:notes') {
       slide.inNotes = !ends
     } else if (slide) {
+      if (isParagraph(token) && !token.close) number = numbers.next(token)
       collector.add(token)
       const text = ends && isParagraph(token) ? (yield* collector.take()).trim() : ''
-      const paragraph = text || collector.comments.take()
+      const paragraph = (text && number ? `${number} ${text}` : text) || collector.comments.take()
       const paragraphs = slide.inNotes ? slide.notes : slide.body
       if (paragraph) paragraphs.add(paragraph)
     }
