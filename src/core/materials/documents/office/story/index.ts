@@ -4,7 +4,7 @@ import type { Steps } from '../../../../tasks/steps'
 import { BoundedLines } from '../../../containers/bounded-lines'
 import { decodeXml } from '../../../containers/xml-text'
 import { inLook } from '../../look'
-import { symbolSign } from '../../symbol-font'
+import { symbolSign, typedSigns } from '../../symbol-font'
 import { TextFlow } from '../../text-flow'
 import { answerBullet } from './bullets'
 import { FORM_TAGS, FormChoice } from './form-choice'
@@ -36,6 +36,8 @@ const TAGS = tagPattern([
   ...FORM_TAGS,
   ...LEFT_OUT,
 ])
+/** A place in a font of symbols, such as "ü" for a tick. */
+const LONE_SIGN = /^ *[\xa1-\xff\uf020-\uf0ff] *$/
 /** The most columns that Word allows. */
 const MAX_COLUMNS = 63
 
@@ -51,7 +53,12 @@ export type StoryParts = {
 }
 
 /** What a run says of its own look. */
-type Run = RunLook & { style?: string | undefined; font?: string | undefined }
+type Run = RunLook & {
+  style?: string | undefined
+  font?: string | undefined
+  /** On a slide a font for single signs only. The letters beside them keep their own. */
+  signs?: string | undefined
+}
 
 export function* storyLines(xml: string, parts: StoryParts = {}): Steps<string> {
   const walk = new StoryWalk(parts)
@@ -95,7 +102,8 @@ class StoryWalk {
   constructor(private readonly parts: StoryParts) {}
 
   text(text: string): void {
-    if (this.leftOut === 0) this.write(text, { areLetters: true })
+    const shown = LONE_SIGN.test(text) ? typedSigns(text, this.run.signs) : text
+    if (this.leftOut === 0) this.write(shown, { areLetters: true })
   }
 
   meet(tag: Tag): void {
@@ -182,6 +190,10 @@ class StoryWalk {
       case 'latin':
       case 'buFont':
         this.run.font = attributeOf(tag, 'typeface')
+        break
+      case 'sym':
+        this.run.signs = attributeOf(tag, 'typeface')
+        this.write(characterOf(tag))
         break
       case 'buChar':
         this.bullet = answerBullet(attributeOf(tag, 'char') ?? '', this.run.font, this.parts.hasPlusBullet)

@@ -57,6 +57,12 @@ it('takes no font of a slide for a sign', () => {
   expect(linesOf(`<a:p><a:r>${look}<a:t>2</a:t></a:r><a:r>${look}<a:t>50</a:t></a:r></a:p>`)).toEqual(['250'])
 })
 
+it('reads a lone sign of a slide in its font of symbols, and no word beside it', () => {
+  const look = '<a:rPr><a:sym typeface="Wingdings"/></a:rPr>'
+  const both = `<a:r>${look}<a:t>ü</a:t></a:r><a:r>${look}<a:t> über</a:t></a:r>`
+  expect(linesOf(`<a:p>${both}</a:p>`)).toEqual(['✓ über'])
+})
+
 const RAISED = '<w:vertAlign w:val="superscript"/>'
 it.each([
   [`${run('10')}${run('3', RAISED)}${run(' kg')}`, '10³ kg'],

@@ -13,8 +13,8 @@ export type NumberKind =
   /** `sign` as the format writes it: "€", "US$", "CHF". */
   | { readonly kind: 'currency'; readonly sign: string }
   | { readonly kind: 'worded'; readonly words: FormatWords }
-  /** A postcode or an article's number, which is shown with zeros in front up to this length. */
-  | { readonly kind: 'padded'; readonly length: number }
+  /** A postcode, a phone's or an article's number, which is shown with zeros in front: "00-000". */
+  | { readonly kind: 'padded'; readonly places: string }
 
 export type CellFormat = {
   readonly number: NumberKind
@@ -44,6 +44,8 @@ const BUILT_IN: readonly (readonly [first: number, last: number, kind: NumberKin
 const DECLARED_CURRENCY = /\[\$([^\]-]+)(?:-[^\]]*)?\]/
 /** Text in quotes, one character after "\", and what only takes up room. */
 const LITERAL = /"([^"]*)"|\\(.)|[_*]./gu
+/** It changes neither the digits nor for which numbers the format is. */
+const LANGUAGE = /^\[\$-[^\]]*\]/
 const BRACKETS = /\[[^\]]*\]/g
 const ELAPSED = /\[(?:h+|m+|s+)\]/i
 const DIGITS = /[#0?][#0?,.]*/g
@@ -92,7 +94,8 @@ export function kindOfFormat(code: string): NumberKind {
   if (/^[^a-z]*(?:a{3,4}|d{3,4})[^a-z]*$/i.test(pattern)) return WEEKDAY
   if (/[dmyhs]/i.test(pattern)) return MOMENT
   if (pattern.includes('%')) return PERCENTAGE
-  if (/^00+$/.test(section)) return { kind: 'padded', length: section.length }
+  const places = shownSigns(section.replace(LANGUAGE, '')).trim()
+  if (/^0[0#]*(?:[ -][0#]+)*$/.test(places) && places.length > 1) return { kind: 'padded', places }
   const sign = currencyOf(section)
   if (sign !== undefined) return { kind: 'currency', sign }
   const words = formatWords(code)
@@ -102,12 +105,13 @@ export function kindOfFormat(code: string): NumberKind {
 /** The sign, when it is all that the format shows beside the number. */
 function currencyOf(section: string): string | undefined {
   const declared = DECLARED_CURRENCY.exec(section)?.[1]?.trim()
-  const shown = section
-    .replace(DECLARED_CURRENCY, '"$1"')
-    .replace(BRACKETS, '')
-    .replace(LITERAL, (_, quoted = '', escaped = '') => quoted + escaped)
+  const shown = shownSigns(section.replace(DECLARED_CURRENCY, '"$1"').replace(BRACKETS, ''))
   const sign = shown.replace(DIGITS, '').replace(/[\s()+-]/g, '')
   const isCurrency =
     CURRENCY.test(sign) || CURRENCY_CODES.has(sign) || (sign === declared && !SCALED.test(section))
   return sign !== '' && isCurrency ? sign : undefined
+}
+
+function shownSigns(section: string): string {
+  return section.replace(LITERAL, (_, quoted = '', escaped = '') => quoted + escaped)
 }

@@ -33,10 +33,16 @@ export function numberText(stored: string, format: NumberKind, calendar: Calenda
     case 'worded':
       return withWords(digits, format.words)
     case 'padded':
-      return /^\d+$/.test(digits) && digits.length < format.length
-        ? `${digits} (${digits.padStart(format.length, '0')})`
-        : digits
+      return padded(digits, format.places)
   }
+}
+
+function padded(digits: string, places: string): string {
+  const length = places.replace(/[ -]/g, '').length
+  if (!/^\d+$/.test(digits) || digits.length >= length) return digits
+  const all = digits.padStart(length, '0')
+  let at = 0
+  return `${digits} (${places.replace(/[0#]/g, () => all.charAt(at++))})`
 }
 
 /**
