@@ -15,6 +15,8 @@ export type MaterialReading = {
   readonly partial?: boolean
   /** Of a partial one, whether another reading would lack the same: the file is too long or holds what is never read. */
   readonly sameNextTime?: boolean
+  /** In an archive: scans with a printed line are unread, since other members still needed the time. */
+  readonly scansWait?: boolean
   /** The picture of a material that is one: PNG or JPEG bytes. */
   readonly image?: Uint8Array
   /** In the document's order; beside an `image`, its parts. */

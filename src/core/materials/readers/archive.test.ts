@@ -187,6 +187,22 @@ test('a slow member leaves time for those after it', async () => {
   expect(left).toEqual([26, 52])
 })
 
+test('scans that had to wait are read in the time that is left, and their text keeps its place', async () => {
+  const readMember = async (_: Buffer, name: string, __: number, isLast: boolean) => ({
+    text: isLast ? `${name} and its scan` : name,
+    tool: '',
+    scansWait: !isLast && name === 'a.pdf',
+  })
+  const reading = await archiveText(
+    zipOf({ 'a.pdf': 'x', 'b.pdf': 'x', 'c.pdf': 'x' }),
+    farDeadline(),
+    readMember,
+    chatReaderTools(),
+  )
+  const texts = textPieces(reading).filter((piece) => /^[abc]\.pdf/.test(piece))
+  expect(texts).toEqual(['a.pdf and its scan', 'b.pdf', 'c.pdf and its scan'])
+})
+
 test('photos take no time from the documents behind them', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())

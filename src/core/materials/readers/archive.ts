@@ -4,7 +4,7 @@ import { isDiskFull } from '../../files/disk-full'
 import { containerError } from '../containers/container-error'
 import { openZip, type ZipArchive } from '../containers/zip'
 import type { ZipEntry } from '../containers/zip-format'
-import { deadlineOfOne } from '../deadline'
+import { deadlineOfOne, timeLeft } from '../deadline'
 import { nameByContent } from '../documents/magic'
 import {
   type DocumentPicture,
@@ -37,6 +37,8 @@ const KEPT = Object.freeze({
 })
 /** Kept back for making the pictures fit to be sent. */
 const FITTING_MS = 8_000
+/** With less time left, no member is read once more. */
+const LEAST_AGAIN_MS = 5_000
 
 const NOTHING_LEFT_OUT = 'Only listed, supported archive members were read.'
 
@@ -58,7 +60,11 @@ type Share = {
   readonly sameNextTime: boolean
   /** Why nothing came of a member that may well be sound. */
   readonly failure?: ExtractionCode
+  /** Its printed scans were left for the time that the other members do not need. */
+  readonly scansWait?: boolean
 }
+
+type ReadShare = (deadline: number, isLast: boolean) => Promise<Share>
 
 export async function archiveText(
   bytes: Buffer,
@@ -72,11 +78,11 @@ export async function archiveText(
   const sections: string[] = []
   const pictures: DocumentPicture[] = []
   const shares: Share[] = []
+  const again = new Map<number, ReadShare>()
   const taken: Taken = { members: 0, bytes: 0, chars: 0 }
   const members = inReadingOrder(archive.entries)
   const readable = members.filter((entry) => whyNeverRead(entry) === null)
   for (const entry of members) {
-    const quoted = JSON.stringify(entry.name)
     const never = whyNeverRead(entry)
     const skipped = never ?? whySkipped(entry, taken)
     if (skipped !== null) {
@@ -85,22 +91,28 @@ export async function archiveText(
     }
     taken.members += 1
     taken.bytes += entry.size
+    const read: ReadShare = (until, isLast) =>
+      shareOf(archive, entry, async (data) => {
+        const name = await nameByContent(entry.name, data)
+        if (!isTextMember(name)) return await readMember(data, name, until, isLast)
+        if (name !== entry.name && isHtmlMember(name)) return await exportedPage(data, name, until, tools)
+        const notebook = isNotebook(name) ? await readNotebook(data, until, tools) : null
+        return notebook ?? (await textReading(data, tools.guessEncoding))
+      })
     const isLast = entry === readable.at(-1)
-    const until = deadlineOfOne(deadline - FITTING_MS, isLast)
-    const share = await shareOf(archive, entry, async (data) => {
-      const name = await nameByContent(entry.name, data)
-      if (!isTextMember(name)) return await readMember(data, name, until, isLast)
-      if (name !== entry.name && isHtmlMember(name)) return await exportedPage(data, name, until, tools)
-      const notebook = isNotebook(name) ? await readNotebook(data, until, tools) : null
-      return notebook ?? (await textReading(data, tools.guessEncoding))
-    })
+    const share = await read(deadlineOfOne(deadline - FITTING_MS, isLast), isLast)
+    if (share.scansWait) again.set(shares.length, read)
     shares.push(share)
-    if (share.picture !== undefined) {
-      pictures.push({ label: `picture ${pictures.length + 1} ${quoted}`, png: share.picture })
-    }
-    if (share.text === undefined) continue
-    sections.push(`${sections.length > 0 ? '\n\n' : ''}ARCHIVE MEMBER ${quoted}\n`, ...share.text)
-    taken.chars += sumOf(share.text, (piece) => piece.length)
+    taken.chars += lengthOf(share)
+  }
+  await readWaiting(again, shares, deadline - FITTING_MS)
+
+  for (const [at, { text, picture }] of shares.entries()) {
+    const quoted = JSON.stringify(members[at]?.name)
+    if (picture !== undefined)
+      pictures.push({ label: `picture ${pictures.length + 1} ${quoted}`, png: picture })
+    if (text !== undefined)
+      sections.push(`${sections.length > 0 ? '\n\n' : ''}ARCHIVE MEMBER ${quoted}\n`, ...text)
   }
   if (sections.length === 0 && pictures.length === 0) {
     throw new ExtractionError(shares.find(({ failure }) => failure)?.failure ?? 'ATTACHMENT_NO_TEXT')
@@ -123,6 +135,25 @@ export async function archiveText(
     sameNextTime: shares.every((share) => share.sameNextTime),
     ...(kept.length > 0 && { pictures: kept }),
   }
+}
+
+/** Reads those members once more whose printed scans had to wait for the others. */
+async function readWaiting(
+  waiting: ReadonlyMap<number, ReadShare>,
+  shares: Share[],
+  deadline: number,
+): Promise<void> {
+  let left = waiting.size
+  for (const [at, read] of waiting) {
+    if (timeLeft(deadline) < LEAST_AGAIN_MS) return
+    const share = await read(deadlineOfOne(deadline, --left === 0), true)
+    const before = shares[at]
+    if (before && lengthOf(share) > lengthOf(before)) shares[at] = share
+  }
+}
+
+function lengthOf({ text = [] }: Share): number {
+  return sumOf(text, (piece) => piece.length)
 }
 
 async function openArchive(bytes: Buffer, guess: EncodingGuess): Promise<ZipArchive> {
@@ -187,8 +218,8 @@ async function textReading(bytes: Buffer, guess: EncodingGuess): Promise<Materia
 }
 
 function shareOfReading(reading: MaterialReading, quoted: string): Share {
-  const { image, limitations = [], partial = false } = reading
-  const state = { partial, sameNextTime: !partial || reading.sameNextTime === true }
+  const { image, limitations = [], partial = false, scansWait = false } = reading
+  const state = { partial, sameNextTime: !partial || reading.sameNextTime === true, scansWait }
   if (hasText(reading)) {
     const notes = limitations.map((line) => `${quoted}: ${line}`)
     return { text: textPieces(reading), notes, ...state, ...(image && { picture: image }) }

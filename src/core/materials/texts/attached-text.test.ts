@@ -56,6 +56,7 @@ test.each([
   ['Chinese between Latin letters', 'V领T恤,59.00,2', 'gb18030', 'GB18030'],
   ['German from DOS', 'Artikel;Preis\r\nTür weiß;199,00\r\nSchlüssel;5,50', 'cp850', 'CP850'],
   ['one German word from DOS', 'Kündigung', 'cp850', 'CP850'],
+  ['German streets from DOS', 'Ort;Anschrift\r\nBonn;Hauptstraße 3\r\nEssen;Am Markt 1', 'cp850', 'CP850'],
   ['Italian from DOS', 'Città;Quantità\r\nLunedì;250', 'cp850', 'CP850'],
   ['English prices from DOS', 'Tea,£2.50\r\nCake,£4.00', 'cp850', 'CP850'],
   ['folders from a command prompt', FOLDERS, 'cp850', 'CP850'],
@@ -111,7 +112,7 @@ test('a damaged character costs only itself, and what terminals and printers tak
 })
 
 test('a colour that ends with a control character, and letters that are printed twice, read as their words', async () => {
-  const log = '\x1b[32m✔ done\x1b[m\x0f\nN\bNA\bAM\bME\bE _\bf_\bi_\bl_\be ____\b\b##\n0%\b7%\n'
+  const log = '\x1b[32m✔ done\x1b[m\x0e\x0f\nN\bNA\bAM\bME\bE _\bf_\bi_\bl_\be ____\b\b##\n0%\b7%\n'
   expect(await read(Buffer.from(log))).toEqual({ text: '✔ done\nNAME file ____##\n0%7%\n', notes: [] })
 })
 

@@ -11,13 +11,13 @@ import { type EncodingGuess, encodingOf, type TextEncoding } from './text-encodi
 const PIECE_BYTES = 256 * 1024
 /** Terminals and printers take these in a text: colours, page breaks, overstrikes and the end mark of old systems. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
-const TEXT_CONTROL = /[\x07\x08\x0b\x0c\x0f\x1a\x1b]/
+const TEXT_CONTROL = /[\x07\x08\x0b\x0c\x0e\x0f\x1a\x1b]/
 const ANY_TEXT_CONTROL = new RegExp(TEXT_CONTROL, 'g')
 /** Bold letters are printed twice in one place, and underlined ones over a "_". Progress goes back over other signs. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: terminals go back a place with one
 const OVERSTRUCK = /_\x08(?!\x08)|(.)\x08(?=\1)/gu
 // biome-ignore lint/suspicious/noControlCharactersInRegex: no text holds these
-const BINARY = /[\0-\x06\x0e\x10-\x19\x1c-\x1f\x7f]/
+const BINARY = /[\0-\x06\x10-\x19\x1c-\x1f\x7f]/
 
 /** Hands over the text piece by piece. Resolves to the limitations of the reading, or to null for what is no text. */
 export async function decodeAttachedText(

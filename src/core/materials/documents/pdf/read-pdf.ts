@@ -53,6 +53,7 @@ export async function readPdf(
     limitations,
     partial: cutForLength || lacksPages,
     sameNextTime: cutForLength && !lacksPages,
+    ...(options.othersFollow && pdf.scans.unread.length > 0 && { scansWait: true }),
     ...(pictures.length > 0 && { pictures }),
   }
 }

@@ -13,7 +13,7 @@ import { readChatImage } from '../../pictures/read-image'
 import { ChatReadRefusal, ExtractionError, failedWith } from '../../read-errors'
 import { withChatFile } from '../../tools/extraction-file'
 import type { ReaderTools } from '../../tools/reader-tools'
-import { outlinedWords } from './outlined-words'
+import { withNotedWords } from './outlined-words'
 import { sanitizeSvg, withoutDeclarations } from './sanitize-svg'
 import { svgText } from './svg-text'
 
@@ -22,7 +22,7 @@ const SVG_START = /<(?:\w{1,64}:)?svg[\s>]/
 const CHARACTER_START = /[^\udc00-\udfff]/
 const NOTES = Object.freeze({
   ownText: 'SVG read as its own text (text, title and desc elements).',
-  outlined: 'SVG with its words drawn as outlines: the text below is what it notes beside them.',
+  noted: 'SVG of a plot: the text below is what it notes beside its words, which may be drawn as outlines.',
   recognised: 'SVG with no text elements: the text below is OCR of the rendered picture.',
 })
 
@@ -56,9 +56,9 @@ function* parseSvg(bytes: Uint8Array): Steps<ParsedSvg> {
   const decoded = yield* lenientText(bytes)
   const xml = decoded.startsWith('\ufeff') ? decoded.slice(1) : decoded
   if (!(yield* find(xml, SVG_START))) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
-  const text = yield* svgText(yield* withoutDeclarations(xml))
-  const ownText = text || (yield* outlinedWords(xml))
-  const origin = text ? NOTES.ownText : ownText ? NOTES.outlined : NOTES.recognised
+  const noted = yield* withNotedWords(xml)
+  const ownText = yield* svgText(yield* withoutDeclarations(noted))
+  const origin = !ownText ? NOTES.recognised : noted === xml ? NOTES.ownText : NOTES.noted
   const encoded = yield* mapPieces(yield* sanitizeSvg(xml), CHARACTER_START, (piece) => Buffer.from(piece))
   return { ownText, origin, safeCopy: Buffer.concat(encoded) }
 }

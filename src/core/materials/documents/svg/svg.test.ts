@@ -214,11 +214,15 @@ describe('reading an SVG', () => {
   it('gives the words that a plot draws as outlines from its notes on them', async () => {
     const label = (words: string, at: number) =>
       `<g id="text_${at}">\n <!-- ${words} -->\n <path d="M0 0h9v9z"/></g>`
-    const labels = [label('R&amp;D', 1), label('$\\mathdefault{10^{3}}$', 2)].join('')
+    const written = '<g transform="scale(1)">\n <text><tspan>3</tspan><tspan>10</tspan></text></g>'
+    const labels = [
+      label('R&amp;D', 1),
+      `<g id="text_2"><!-- in --><path d="M0 0h9v9z"/><!-- $10^{3}$ -->${written}</g>`,
+    ].join('')
     const reading = await read(
       `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><metadata><title>Drawn by a program</title></metadata><!-- x -->${labels}</svg>`,
     )
-    expect(bodyOf(reading)).toBe('R&D\n$\\mathdefault{10^{3}}$')
+    expect(bodyOf(reading)).toBe('R&D\nin\n$10^{3}$')
     expect(reading.limitations?.[0]).toContain('outlines')
   })
 

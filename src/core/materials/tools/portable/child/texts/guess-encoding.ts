@@ -63,14 +63,16 @@ const ODD_BESIDE_DOS = new RegExp(
     // A sign inside a word, or behind one where it only stands before.
     `[${LATIN}\\p{Script=Cyrillic}](?=${SIGN}\\p{L}|[‚„ˆ˜ƒ•¡¿¢£¤¥])`,
     '[œśťú](?= ?\\d)',
+    // "Straße"
+    '(?<=[Ss]tra)[^ß](?=e)',
     // The lines of a frame, which other encodings make letters.
     '([ÄÍƒÕДНдмΔΝฤอ])(?=\\1\\1)',
   ].join('|'),
   'gu',
 )
-/** What Windows makes of the letters and frames of DOS. */
+/** What Windows makes of the letters and frames of DOS, and of "Città", "quantità" and "Straße". */
 const LIKE_DOS =
-  /[\x80-\x9f\ufffd]|(?<=\p{L})[€‚ƒ„†‡ˆ‰‹“”˜™›¡¢£¤¥§©«¾](?=\p{L})|(?<=\p{L})[‚„ˆ¡¢¤](?![\p{L}\d])|œ(?=\d)|(?<![a-z])([ÄÍ])(?=\1\1)|[\xa0-\xaf](?=[^\0-\x7f])/giu
+  /[\x80-\x9f\ufffd]|(?<=\p{L})[€‚ƒ„†‡ˆ‰‹“”˜™›¡¢£¤¥§©«¾](?=\p{L})|(?<=\p{L})[‚„ˆ¡¢¤](?![\p{L}\d])|(?<=\b(?:citt|et)|[lrtv]it|ersit)…|(?<=stra)á(?=e)|œ(?=\d)|(?<![a-z])([ÄÍ])(?=\1\1)|[\xa0-\xaf](?=[^\0-\x7f])/giu
 const WITHIN_LATIN = new RegExp(`${LATIN}(?=${EAST_ASIAN}+${LATIN})`, 'gu')
 const IMPOSSIBLE = /[\x80-\x9f\ufffd\ue000-\uf8ff]/g
 const BEYOND_ASCII = /[^\0-\x7f]/gu
