@@ -84,7 +84,8 @@ export function* readDirectory(buffer: Buffer, limits: ZipLimits): Steps<ZipEntr
 export function* undeclaredNames(buffer: Buffer): Steps<Buffer[]> {
   const names: Buffer[] = []
   for (const header of headersIn(buffer, ZIP_LIMITS)) {
-    if (isUndeclared(header)) names.push(header.subarray(HEADER_BYTES))
+    const name = header.subarray(HEADER_BYTES)
+    if (!isMarkedUtf8(header) && !isUtf8(name)) names.push(name)
     yield
   }
   return names
@@ -166,16 +167,12 @@ function nameOf(header: Buffer, { nameCharset, ofUserFiles }: ZipLimits): string
   const bytes = header.subarray(HEADER_BYTES)
   const written = bytes.toString()
   // Beside names that are surely in that encoding, "图片" in GBK would pass for "ͼƬ" in UTF-8.
-  const isUnsure = !isMarkedUtf8(header) && !BEYOND_TWO_BYTES.test(written)
-  const decoded = nameCharset && (isUnsure || isUndeclared(header)) ? decodeText(bytes, nameCharset) : written
+  const isSurelyUtf8 = isMarkedUtf8(header) || (isUtf8(bytes) && BEYOND_TWO_BYTES.test(written))
+  const decoded = nameCharset && !isSurelyUtf8 ? decodeText(bytes, nameCharset) : written
   // Some programs on Windows write their own separator, which the format does not allow. Only now can it be told from
   // the second byte of a Japanese or Chinese character.
   const name = decoded.replaceAll('\\', '/')
   return ofUserFiles ? fromPackedFolder(name) : name
-}
-
-function isUndeclared(header: Buffer): boolean {
-  return !isMarkedUtf8(header) && !isUtf8(header.subarray(HEADER_BYTES))
 }
 
 function isMarkedUtf8(header: Buffer): boolean {

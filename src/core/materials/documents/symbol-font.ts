@@ -12,6 +12,8 @@ const RUNS: readonly (readonly [font: string, ...runs: (readonly [first: number,
   ['Wingdings 2', [0x20, ' '], [0x4f, '✗✓☒☑☒☒'], [0xa0, ' '], [0xa3, '☐']],
   ['Webdings', [0x20, ' '], [0x61, '✓'], [0x63, '☐'], [0x67, '■'], [0x72, '✗'], [0xa0, ' ']],
 ]
+/** A pattern for the beginning of such a font's name as an attribute. */
+export const QUOTED_FONT = '"(?:Symbol|Wingdings|Webdings)'
 /** The signs by their places. */
 const FONTS: ReadonlyMap<string | null | undefined, ReadonlyMap<number, string>> = new Map(
   RUNS.map(([font, ...runs]) => [

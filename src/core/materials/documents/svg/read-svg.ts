@@ -13,7 +13,7 @@ import { readChatImage } from '../../pictures/read-image'
 import { ChatReadRefusal, ExtractionError, failedWith } from '../../read-errors'
 import { withChatFile } from '../../tools/extraction-file'
 import type { ReaderTools } from '../../tools/reader-tools'
-import { withNotedWords } from './outlined-words'
+import { withNotedWords } from './noted-words'
 import { sanitizeSvg, withoutDeclarations } from './sanitize-svg'
 import { svgText } from './svg-text'
 

@@ -8,8 +8,7 @@ const ANSWER = /^[✓✔✅☑🗸🗹√✗✘✕✖❌❎☒×xX☐□◻⬜+�
 /** The last one is that of the Symbol font. */
 const PLUS = /^[+＋➕\uf02b]$/
 const DASH = /^[-‐–—−➖]$/
-/** In the rules of a Word file, and beside a paragraph of a slide. */
-const BULLETS = tagPattern(['lvlText', 'buChar'])
+const BULLETS = tagPattern(['buChar'])
 
 /** `besidePlus`: a dash stands for minus. */
 export function answerBullet(written: string, font: string | undefined, besidePlus = false): string {
@@ -21,10 +20,11 @@ export function isPlusBullet(written = ''): boolean {
   return PLUS.test(written)
 }
 
-export function* hasPlusBullet(xml: string): Steps<boolean> {
-  const tags = new TagScan(xml, BULLETS)
+/** Each paragraph of a slide has its own, so that a dash may stand before the first "+". */
+export function* hasPlusBullet(slide: string): Steps<boolean> {
+  const tags = new TagScan(slide, BULLETS)
   for (let tag = yield* tags.next(); tag; tag = yield* tags.next()) {
-    if (isPlusBullet(attributeOf(tag, 'val') ?? attributeOf(tag, 'char'))) return true
+    if (isPlusBullet(attributeOf(tag, 'char'))) return true
   }
   return false
 }

@@ -4,7 +4,7 @@ import type { Steps } from '../../../../tasks/steps'
 import { BoundedLines } from '../../../containers/bounded-lines'
 import { decodeXml } from '../../../containers/xml-text'
 import { inLook } from '../../look'
-import { symbolSign, typedSigns } from '../../symbol-font'
+import { QUOTED_FONT, symbolSign, typedSigns } from '../../symbol-font'
 import { TextFlow } from '../../text-flow'
 import { answerBullet } from './bullets'
 import { FORM_TAGS, FormChoice } from './form-choice'
@@ -24,7 +24,7 @@ const FORMULA_PARTS = new Set([
 ])
 const FORMULA_SIGNS = ['begChr', 'endChr', 'sepChr', 'chr'] as const
 /** Nearly every run names a font, and only those of symbols matter. */
-const OF_SYMBOLS = '(?=[^<>]{0,300}"(?:Symbol|Wingdings|Webdings))'
+const OF_SYMBOLS = `(?=[^<>]{0,300}${QUOTED_FONT})`
 const TAGS = tagPattern([
   ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore'],
   ...['rPr', `rFonts${OF_SYMBOLS}`, `latin${OF_SYMBOLS}`, 'rStyle', ...LOOK_TAGS],

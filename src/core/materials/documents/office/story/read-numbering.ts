@@ -1,6 +1,6 @@
 /** Reads the rules by which a Word file counts its clauses. */
 import type { Steps } from '../../../../tasks/steps'
-import { hasPlusBullet } from './bullets'
+import { isPlusBullet } from './bullets'
 import { LEVELS, type Level, type List, Numbering, newLevel, type Rules } from './numbering'
 import type { Styles } from './styles'
 import { attributeOf, isOn, TagScan, tagPattern } from './tag-scan'
@@ -22,6 +22,7 @@ export function* readNumbering(numbering: string, styles: Styles): Steps<Numberi
   let levels = rule.levels
   let level = newLevel(0)
   let overridden = 0
+  let hasPlusBullet = false
   const tags = new TagScan(numbering, NUMBERING_TAGS)
   for (let tag = yield* tags.next(); tag; tag = yield* tags.next()) {
     if (tag.step < 0) continue
@@ -59,9 +60,10 @@ export function* readNumbering(numbering: string, styles: Styles): Steps<Numberi
         break
       default:
         describe(level, tag.local, value)
+        hasPlusBullet ||= tag.local === 'lvlText' && isPlusBullet(value)
     }
   }
-  return new Numbering(rules, lists, styles, yield* hasPlusBullet(numbering))
+  return new Numbering(rules, lists, styles, hasPlusBullet)
 }
 
 /** Counted from 0. */

@@ -3,7 +3,7 @@ import type { Steps } from '../../../../tasks/steps'
 import { find } from '../../../containers/long-text'
 import { ANY_PREFIX } from '../../../containers/xml-elements'
 import type { Look } from '../../look'
-import { symbolFont } from '../../symbol-font'
+import { QUOTED_FONT, symbolFont } from '../../symbol-font'
 
 /** A search that began at a bare word would go on to the end of the text each time that it stands there. */
 const RAISED = new RegExp(`<${ANY_PREFIX}vertAlign\\s[^<>]{0,512}superscript`)
@@ -22,4 +22,4 @@ export function* fontLook(properties: string): Steps<Look | undefined> {
 }
 
 /** Whether some words in a text may have such a look. */
-export const ANY_LOOK = new RegExp(`${RAISED.source}|${STRUCK.source}|"(?:Symbol|Wingdings)`)
+export const ANY_LOOK = new RegExp(`${RAISED.source}|${STRUCK.source}|${QUOTED_FONT}`)
