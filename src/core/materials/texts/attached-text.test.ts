@@ -13,6 +13,8 @@ const LONG_HEAD = 'id,name\r\n'.repeat(200_000)
 // The sample takes 60 bytes of each row at a time. The last of them is the first byte of 能, whose second is one of ASCII.
 const JAPANESE_ROW = `工具箱の説明は次の頁にあり、部品の数は全部でおよそ二百と7機能,${'x'.repeat(80)}\r\n`
 const JAPANESE_TABLE = `説明,番号,品名,備考,住所,金額\r\n${JAPANESE_ROW.repeat(400)}`
+// The sample ends within a character.
+const FEES = `電1\r\n${'管理費,1200\r\n電費,860\r\n餐費,300\r\n'.repeat(4_000)}`
 const BANK = '日付,摘要,金額\r\n3/1,ﾃﾞﾝｷﾀﾞｲ,3200\r\n3/2,ﾔﾏﾀﾞ ﾊﾅｺ,900'
 const FOLDERS = 'C:.\r\n├───Büro\r\n│   └───alt\r\n└───Verträge\r\n'
 
@@ -69,6 +71,20 @@ test.each([
     'windows-1252',
     'Windows-1252',
   ],
+  ['one Russian word in capitals', 'ДОМ;5', 'windows-1251', 'Windows-1251'],
+  ['Russian in capitals', 'КУЗНЕЦОВ,5467', 'windows-1251', 'Windows-1251'],
+  ['Greek in capitals', 'ΠΑΠΑΔΟΠΟΥΛΟΣ,120\r\nΑΘΗΝΑ,80', 'windows-1253', 'Windows-1253'],
+  ['Polish in capitals', 'MĄKA,4\r\nMASŁO,9', 'windows-1250', 'Windows-1250'],
+  ['Czech in capitals', 'ŘECKO,3\r\nINDIE,5\r\nŠVÝCARSKÝ FRANK,7', 'windows-1250', 'Windows-1250'],
+  ['Turkish in capitals', 'ALIŞVERİŞ,450\r\nSAĞLIK SİGORTASI,80', 'windows-1254', 'Windows-1254'],
+  ['French in capitals', 'LOYER,700\r\nFORÊT,5\r\nCHAUFFAGE,80\r\nHÉLÈNE,9', 'windows-1252', 'Windows-1252'],
+  ['Spanish in capitals', 'ESPAÑOL,3\r\nALEMÁN,5\r\nVIETNAMITA,9', 'windows-1252', 'Windows-1252'],
+  ['a Hebrew name', 'שחר נועם, 26589', 'windows-1255', 'Windows-1255'],
+  ['two Japanese words', '水道代\n大阪\n', 'shift_jis', 'SHIFT_JIS'],
+  ['Polish beside words in capitals', 'Forint węgierski;HUF\r\nMeksyk;USD', 'windows-1250', 'Windows-1250'],
+  ['Chinese fees from Taiwan', '管理費,1200\r\n電費,860\r\n餐費,300', 'big5', 'BIG5'],
+  ['Chinese fees in a long table', FEES, 'big5', 'BIG5'],
+  ['Spanish from an older Mac', 'Núñez, Málaga', 'macintosh', 'Mac Roman'],
   ['quotes and dashes', '”Hej”, sa hon – och gick…', 'windows-1252', 'Windows-1252'],
   ['an accent for an apostrophe', 'I don´t know if it´s paid', 'windows-1252', 'Windows-1252'],
   ['signs within words', 'Facture n°A5, Intel®Core, 0,24 W/m²K', 'windows-1252', 'Windows-1252'],

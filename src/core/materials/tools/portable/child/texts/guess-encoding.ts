@@ -1,5 +1,6 @@
 /** The child's job that tells a text's encoding by the words that it would make. */
 import { readFileSync } from 'node:fs'
+import iconv from 'iconv-lite'
 import { detectAll } from 'jschardet'
 import { decodeText, fileCharset } from '../../../../../html/charset'
 
@@ -29,7 +30,12 @@ const PREFERRED = [
   ['windows-1250', 'iso-8859-2', 0.995],
   ['cp850', 'cp852', CLEARLY],
   ['cp850', 'big5', CLEARLY],
+  ['windows-1255', 'koi8-r', CLEARLY],
+  ['shift_jis', 'ibm866', 0.5],
 ] as const
+
+/** What the detector says of Windows-1252 when it is asked of nothing else and knows nothing of the text. */
+const UNFOUNDED = 0.1
 
 /** A table with fewer words than these is no East Asian text to the detector, however often they stand there. */
 const FEW = 6
@@ -74,7 +80,12 @@ const ODD_BESIDE_DOS = new RegExp(
 const LIKE_DOS =
   /[\x80-\x9f\ufffd]|(?<=\p{L})[€‚ƒ„†‡ˆ‰‹“”˜™›¡¢£¤¥§©«¾](?=\p{L})|(?<=\p{L})[‚„ˆ¡¢¤](?![\p{L}\d])|(?<=\b(?:citt|et)|[lrtv]it|ersit)…|(?<=stra)á(?=e)|œ(?=\d)|(?<![a-z])([ÄÍ])(?=\1\1)|[\xa0-\xaf](?=[^\0-\x7f])/giu
 const WITHIN_LATIN = new RegExp(`${LATIN}(?=${EAST_ASIAN}+${LATIN})`, 'gu')
-const IMPOSSIBLE = /[\x80-\x9f\ufffd\ue000-\uf8ff]/g
+/** German words in capitals keep "ß" small. Words of one or two letters are mostly initials and units. */
+const IN_CAPITALS = /(?<!\p{L})[\p{Lu}ß]{3,}(?!\p{L})/gu
+/** A letter that Turkish lacks. The text is in another language then, whose small "I" has a dot. */
+const NOT_TURKISH = /[^\0-\x7f\P{L}ÇĞİÖŞÜçğıöşü]/u
+/** Polish has "ń" before consonants only. Before a vowel it is a Spanish "ñ". */
+const IMPOSSIBLE = /[\x80-\x9f\ufffd\ue000-\uf8ff]|ń(?=[aeiouáéíóú])/gi
 const BEYOND_ASCII = /[^\0-\x7f]/gu
 
 type Reading = { readonly charset: string; readonly confidence: number; readonly text: string }
@@ -110,7 +121,8 @@ function likeliest(sample: Uint8Array): string | null {
   const western = decodeText(sample, 'windows-1252')
   if (count(western, LIKE_DOS) * 5 >= count(western, BEYOND_ASCII)) {
     const ofDos = likeliestOf(sample, [...CANDIDATES, ...OF_DOS], ODD_BESIDE_DOS)
-    if (ofDos !== null && /^(cp|ibm)/.test(ofDos)) return ofDos
+    // Windows makes signs of the letters of older Macs, too, so their texts look like ones from DOS.
+    if (ofDos !== null && /^(cp|ibm|mac)/.test(ofDos)) return ofDos
   }
   return likeliestOf(sample, CANDIDATES, ODD)
 }
@@ -119,7 +131,8 @@ function likeliestOf(sample: Uint8Array, detectEncodings: string[], odd: RegExp)
   const sensible = sensibleReadings(sample, detectEncodings, odd)
   const isChinese = sensible.some(({ charset }) => charset === 'gb18030')
   const japanese = decodeText(sample, 'shift_jis')
-  if (!isChinese && makesSense(japanese, odd) && hasKatakana(japanese)) return 'shift_jis'
+  if (!isChinese && !isFrequentInBig5(sample) && makesSense(japanese, odd) && hasKatakana(japanese))
+    return 'shift_jis'
 
   let [best] = sensible
   if (best === undefined) return null
@@ -138,17 +151,34 @@ function likeliestOf(sample: Uint8Array, detectEncodings: string[], odd: RegExp)
 
 /** The likeliest first. */
 function sensibleReadings(sample: Uint8Array, detectEncodings: string[], odd: RegExp): readonly Reading[] {
-  const sensible = detectAll(sample, { detectEncodings, minimumThreshold: 0 }).flatMap(
-    ({ encoding, confidence }) => {
+  const sensible = detectAll(sample, { detectEncodings, minimumThreshold: 0 })
+    .flatMap(({ encoding, confidence }) => {
       const charset = fileCharset(encoding === 'MacRoman' ? 'macintosh' : encoding)
       const text = charset && decodeText(sample, charset)
-      return charset && text && makesSense(text, odd) ? [{ charset, confidence, text }] : []
-    },
-  )
+      if (!encoding || !charset || !text || !makesSense(text, odd)) return []
+      const small = inSmallLetters(text, charset)
+      if (small === text) return [{ charset, confidence, text }]
+      const bytes = iconv.encode(small, charset)
+      const [again] = detectAll(bytes, { detectEncodings: [encoding], minimumThreshold: 0 })
+      return [{ charset, confidence: again && again.confidence !== UNFOUNDED ? again.confidence : 0, text }]
+    })
+    .sort((one, other) => other.confidence - one.confidence)
   // Western lists in capitals would have Chinese characters between Latin letters. A product may be called "V领T恤", too:
   // then only Mac Roman makes sense beside, as of nearly everything.
   const unmixed = sensible.filter(({ text }) => isRare(text, WITHIN_LATIN))
   return unmixed.some(({ charset }) => charset !== 'macintosh') ? unmixed : sensible
+}
+
+/**
+ * The detector knows a language by its small letters, so words in capitals are written small. But "PDF" and "EUR" among
+ * words that are small already would pass for English ones, and stay as they are.
+ */
+function inSmallLetters(text: string, charset: string): string {
+  const isAllCapitals = !/(?!ß)\p{Ll}/u.test(text)
+  const language = charset === 'windows-1254' && !NOT_TURKISH.test(text) ? 'tr' : 'en'
+  return text.replace(IN_CAPITALS, (word) =>
+    isAllCapitals || /[^A-Z]/.test(word) ? word.toLocaleLowerCase(language) : word,
+  )
 }
 
 function makesSense(text: string, odd: RegExp): boolean {
@@ -164,6 +194,12 @@ function hasKatakana(text: string): boolean {
   const marks = count(text, /[ﾞﾟ]/g)
   const marked = count(text, /[ｳｶ-ﾄﾊ-ﾎ]ﾞ|[ﾊ-ﾎ]ﾟ/g)
   return marks > 0 && marks === marked && count(text, /[ｦ-ｿ]/g) * 6 >= count(text, /[ｦ-ﾝ]/g)
+}
+
+/** Lists from Taiwan are. The bytes of their "管" would also be a half-width letter with its voicing mark. */
+function isFrequentInBig5(sample: Uint8Array): boolean {
+  // The sample may end within a character.
+  return /^(?:[\0-\x7f]|[\xa1-\xc6][\x40-\xfe])*[\xa1-\xc6]?$/.test(Buffer.from(sample).toString('latin1'))
 }
 
 function isRare(text: string, pattern: RegExp): boolean {
