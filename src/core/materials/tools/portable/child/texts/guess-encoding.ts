@@ -31,6 +31,7 @@ const PREFERRED = [
   ['cp850', 'cp852', CLEARLY],
   ['cp850', 'big5', CLEARLY],
   ['windows-1255', 'koi8-r', CLEARLY],
+  // A few Japanese words would also be Russian ones in capitals.
   ['shift_jis', 'ibm866', 0.5],
 ] as const
 
@@ -158,15 +159,18 @@ function sensibleReadings(sample: Uint8Array, detectEncodings: string[], odd: Re
       if (!encoding || !charset || !text || !makesSense(text, odd)) return []
       const small = inSmallLetters(text, charset)
       if (small === text) return [{ charset, confidence, text }]
-      const bytes = iconv.encode(small, charset)
-      const [again] = detectAll(bytes, { detectEncodings: [encoding], minimumThreshold: 0 })
-      return [{ charset, confidence: again && again.confidence !== UNFOUNDED ? again.confidence : 0, text }]
+      return [{ charset, confidence: confidenceIn(encoding, iconv.encode(small, charset)), text }]
     })
     .sort((one, other) => other.confidence - one.confidence)
   // Western lists in capitals would have Chinese characters between Latin letters. A product may be called "V领T恤", too:
   // then only Mac Roman makes sense beside, as of nearly everything.
   const unmixed = sensible.filter(({ text }) => isRare(text, WITHIN_LATIN))
   return unmixed.some(({ charset }) => charset !== 'macintosh') ? unmixed : sensible
+}
+
+function confidenceIn(encoding: string, bytes: Uint8Array): number {
+  const [found] = detectAll(bytes, { detectEncodings: [encoding], minimumThreshold: 0 })
+  return found && found.confidence !== UNFOUNDED ? found.confidence : 0
 }
 
 /**
@@ -196,7 +200,10 @@ function hasKatakana(text: string): boolean {
   return marks > 0 && marks === marked && count(text, /[ｦ-ｿ]/g) * 6 >= count(text, /[ｦ-ﾝ]/g)
 }
 
-/** Lists from Taiwan are. The bytes of their "管" would also be a half-width letter with its voicing mark. */
+/**
+ * Whether the text may be a list from Taiwan, which has few rare characters. The bytes of "管" are also a half-width letter
+ * with its voicing mark.
+ */
 function isFrequentInBig5(sample: Uint8Array): boolean {
   // The sample may end within a character.
   return /^(?:[\0-\x7f]|[\xa1-\xc6][\x40-\xfe])*[\xa1-\xc6]?$/.test(Buffer.from(sample).toString('latin1'))
